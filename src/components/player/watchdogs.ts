@@ -1,0 +1,133 @@
+/** Two timers over the one media element: a stream that never starts, and a picture that froze. */
+
+export interface StartupProbe {
+  readyState: number;
+  networkState: number;
+}
+
+/** "unsupported": the element found no usable source; "timeout": no picture before the deadline. */
+export type StartupFailure = 'unsupported' | 'timeout';
+
+export interface StartupWatchdogOptions {
+  probe: () => StartupProbe;
+  onFailure: (reason: StartupFailure, probe: StartupProbe, elapsedMs: number) => void;
+  pollMs: number;
+  timeoutMs: number;
+}
+
+export interface StallProbe extends StartupProbe {
+  currentTime: number;
+  paused: boolean;
+  seeking: boolean;
+}
+
+export interface StallReport {
+  probe: StallProbe;
+  frozenMs: number;
+  /** Reloads asked for since the picture last moved, this one included. */
+  reloadCount: number;
+  maxReloads: number;
+}
+
+export interface StallWatchdogOptions {
+  probe: () => StallProbe;
+  onReload: (report: StallReport) => void;
+  onEscalate: (report: StallReport) => void;
+  pollMs: number;
+  /** Polls in a row without progress that count as a frozen picture. */
+  freezeTicks: number;
+  maxReloads: number;
+}
+
+/** `HTMLMediaElement.HAVE_CURRENT_DATA`: there is a picture for the current position. */
+const HAVE_PICTURE = 2;
+/** `HTMLMediaElement.NETWORK_NO_SOURCE`. */
+const NO_SOURCE = 3;
+
+/** Reports a load that shows no first picture, at most once for each start. */
+export class StartupWatchdog {
+  private timer: ReturnType<typeof setInterval> | null = null;
+  private elapsedMs = 0;
+  private deadlineMs = 0;
+
+  constructor(private readonly options: StartupWatchdogOptions) {}
+
+  start(): void {
+    this.stop();
+    this.deadlineMs = this.options.timeoutMs;
+    this.timer = setInterval(() => this.tick(), this.options.pollMs);
+  }
+
+  /** Grants a running start at least `ms` more from now. */
+  extend(ms: number): void {
+    if (this.timer !== null) this.deadlineMs = Math.max(this.deadlineMs, this.elapsedMs + ms);
+  }
+
+  stop(): void {
+    if (this.timer !== null) clearInterval(this.timer);
+    this.timer = null;
+    this.elapsedMs = 0;
+  }
+
+  private tick(): void {
+    const probe = this.options.probe();
+    this.elapsedMs += this.options.pollMs;
+    if (probe.readyState >= HAVE_PICTURE) this.stop();
+    else if (probe.networkState === NO_SOURCE) this.report('unsupported', probe);
+    else if (this.elapsedMs >= this.deadlineMs) this.report('timeout', probe);
+  }
+
+  private report(reason: StartupFailure, probe: StartupProbe): void {
+    const elapsedMs = this.elapsedMs;
+    this.stop(); // before the report: its handler may start the next load
+    this.options.onFailure(reason, probe, elapsedMs);
+  }
+}
+
+/** Asks for a reload when playback stops moving, a few times, then gives up on the stream. */
+export class StallWatchdog {
+  private timer: ReturnType<typeof setInterval> | null = null;
+  private lastTime = -1;
+  private frozenTicks = 0;
+  private reloadCount = 0;
+
+  constructor(private readonly options: StallWatchdogOptions) {}
+
+  start(): void {
+    this.stop();
+    this.lastTime = -1;
+    this.reloadCount = 0;
+    this.timer = setInterval(() => this.tick(), this.options.pollMs);
+  }
+
+  stop(): void {
+    if (this.timer !== null) clearInterval(this.timer);
+    this.timer = null;
+    this.frozenTicks = 0;
+  }
+
+  private tick(): void {
+    const probe = this.options.probe();
+    const moved = probe.currentTime > this.lastTime;
+    this.lastTime = probe.currentTime;
+    if (probe.paused || probe.seeking) {
+      this.frozenTicks = 0;
+    } else if (moved) {
+      this.frozenTicks = 0;
+      this.reloadCount = 0;
+    } else if (++this.frozenTicks >= this.options.freezeTicks) {
+      this.reportFreeze(probe);
+    }
+  }
+
+  private reportFreeze(probe: StallProbe): void {
+    const { freezeTicks, pollMs, maxReloads, onReload, onEscalate } = this.options;
+    this.frozenTicks = 0;
+    const exhausted = this.reloadCount >= maxReloads;
+    if (exhausted) this.stop();
+    else this.reloadCount++;
+    const report = { probe, frozenMs: freezeTicks * pollMs, reloadCount: this.reloadCount, maxReloads };
+    if (exhausted) onEscalate(report);
+    else onReload(report);
+  }
+}
