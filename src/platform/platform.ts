@@ -1,0 +1,4 @@
+import { desktopPlatform, type PlatformProfile } from './profiles';
+
+/** The host that this build is made for. */
+export const platform: PlatformProfile = desktopPlatform;
