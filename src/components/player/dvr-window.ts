@@ -1,0 +1,40 @@
+/** Stand-in with the full rules; the overlays' own file replaces it. The seekable stretch of a live stream. Times in seconds. */
+
+export interface DvrWindow {
+  start: number;
+  end: number;
+  length: number;
+}
+
+/** The playhead inside a window. */
+export interface DvrState extends DvrWindow {
+  position: number;
+  /** 0 at the window's start, 1 at its end. */
+  fraction: number;
+  behindLive: number;
+  atLiveEdge: boolean;
+}
+
+/** None for a stream of known length, or when no more than `minimum` seconds can be reached. */
+export function dvrWindow(ranges: TimeRanges, duration: number, minimum: number): DvrWindow | null {
+  if (duration !== Number.POSITIVE_INFINITY || ranges.length === 0) return null;
+  const start = ranges.start(ranges.length - 1);
+  const end = ranges.end(ranges.length - 1);
+  const length = end - start;
+  return Number.isFinite(length) && length > minimum ? { start, end, length } : null;
+}
+
+export function dvrState(window: DvrWindow, position: number, tolerance: number): DvrState {
+  const { start, end, length } = window;
+  const inside = Math.min(end, Math.max(start, position));
+  const behindLive = end - inside;
+  return {
+    start,
+    end,
+    length,
+    position: inside,
+    fraction: length > 0 ? (inside - start) / length : 0,
+    behindLive,
+    atLiveEdge: behindLive <= tolerance,
+  };
+}
