@@ -88,15 +88,7 @@ export function providerGroup(channel: Channel): string {
 }
 
 export type PlaylistFormat =
-  | 'extended-m3u'
-  | 'simple-m3u'
-  | 'hls-master'
-  | 'hls-media'
-  | 'dash'
-  | 'xmltv'
-  | 'json'
-  | 'html'
-  | 'unknown';
+  'extended-m3u' | 'simple-m3u' | 'hls-master' | 'hls-media' | 'dash' | 'xmltv' | 'json' | 'html' | 'unknown';
 
 export interface PlaylistIssue {
   level: 'warning' | 'error';

@@ -6,13 +6,7 @@ import {
   xtreamTimeshiftTemplate,
 } from './xtream-urls';
 
-export type TimeshiftKind =
-  | 'path-ts'
-  | 'path-hls'
-  | 'path-bare'
-  | 'legacy-ts'
-  | 'legacy-hls'
-  | 'legacy-bare';
+export type TimeshiftKind = 'path-ts' | 'path-hls' | 'path-bare' | 'legacy-ts' | 'legacy-hls' | 'legacy-bare';
 
 export interface TimeshiftCandidate {
   kind: TimeshiftKind;

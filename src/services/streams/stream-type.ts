@@ -57,7 +57,7 @@ export function sniffStreamMime(contentType: string, bytes: Uint8Array): string 
   const type = baseType(contentType);
   if (!UNTOLD_TYPES.includes(type)) return type;
   if (TS_PACKET_LENGTHS.some((length) => hasPacketRhythm(bytes, length))) return MPEG_TS;
-  const opening = new TextDecoder().decode(bytes.subarray(0, 512));
+  const opening = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes.subarray(0, 512));
   if (opening.startsWith('#EXTM3U')) return HLS;
   return isDashManifest(opening) ? DASH : type;
 }

@@ -1,0 +1,349 @@
+/**
+ * The records of the Player API, read out of loosely typed JSON: providers mix numbers, texts and flags,
+ * and leave fields out. Nothing here fails; odd rows are dropped.
+ */
+
+export interface XtreamAccountInfo {
+  auth: boolean;
+  status: string;
+  /** Unix seconds; null never expires. */
+  expiresAt: number | null;
+  maxConnections: number;
+  activeConnections: number;
+  allowedOutputFormats: string[];
+}
+
+export interface XtreamServerClock {
+  /** Zone name, or empty. */
+  timeZone: string;
+  /** The server's wall clock minus UTC. */
+  offsetMinutes: number | null;
+}
+
+export interface XtreamLiveStream {
+  streamId: string;
+  name: string;
+  icon: string;
+  epgChannelId: string;
+  categoryId: string;
+  directSource: string;
+  archive: boolean;
+  archiveDurationDays: number;
+}
+
+export interface XtreamLiveStreamsResult {
+  /** Whether the provider answered with a catalogue, be it empty. */
+  available: boolean;
+  streams: XtreamLiveStream[];
+}
+
+export interface XtreamCategory {
+  id: string;
+  name: string;
+  /** Live categories only. */
+  parentId?: string;
+}
+
+/** One programme of a channel's archive table, in Unix seconds. */
+export interface XtreamArchiveListing {
+  start: number;
+  stop: number;
+  /** null when the provider does not say. */
+  hasArchive: boolean | null;
+}
+
+export interface XtreamVodStream {
+  accountId: string;
+  streamId: string;
+  name: string;
+  poster: string;
+  rating: string;
+  categoryId: string;
+  containerExtension: string;
+}
+
+export interface XtreamSubtitle {
+  id: string;
+  name: string;
+  lang: string;
+  /** Always http or https. */
+  url: string;
+}
+
+export interface XtreamVodInfo {
+  plot: string;
+  cast: string;
+  director: string;
+  genre: string;
+  releaseDate: string;
+  durationSecs: number;
+  poster: string;
+  subtitles: XtreamSubtitle[];
+  /** Without its leading "tt". */
+  imdbId: string;
+  tmdbId: string;
+  /** 0 when unknown. */
+  year: number;
+}
+
+export interface XtreamSeries {
+  accountId: string;
+  seriesId: string;
+  name: string;
+  poster: string;
+  rating: string;
+  categoryId: string;
+}
+
+export interface XtreamEpisode {
+  id: string;
+  title: string;
+  season: number;
+  episode: number;
+  containerExtension: string;
+  durationSecs: number;
+  plot: string;
+  poster: string;
+  subtitles: XtreamSubtitle[];
+  video?: { codec: string; width: number; height: number };
+}
+
+export interface XtreamSeriesInfo {
+  /** Ascending. */
+  seasons: number[];
+  episodesBySeason: Map<number, XtreamEpisode[]>;
+  about: {
+    plot: string;
+    genre: string;
+    releaseDate: string;
+    cast: string;
+    director: string;
+    tmdbId: string;
+  };
+}
+
+/** A JSON object of the provider; arrays count too. */
+export type JsonObject = Readonly<Record<string, unknown>>;
+
+export function isObject(value: unknown): value is JsonObject {
+  return typeof value === 'object' && value !== null;
+}
+
+function text(value: unknown): string {
+  switch (typeof value) {
+    case 'string':
+      return value;
+    case 'number':
+    case 'boolean':
+      return String(value);
+    default:
+      return '';
+  }
+}
+
+function number(value: unknown): number {
+  const read = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof read === 'number' && Number.isFinite(read) ? read : 0;
+}
+
+function flag(value: unknown): boolean {
+  return value === 1 || value === '1' || value === true;
+}
+
+function objects(value: unknown): JsonObject[] {
+  return Array.isArray(value) ? value.filter(isObject) : [];
+}
+
+/** The value of the first key that holds one. */
+function first(from: JsonObject, ...keys: string[]): unknown {
+  return keys.map((key) => from[key]).find((value) => value !== undefined && value !== null);
+}
+
+export function readAccountInfo(answer: unknown): XtreamAccountInfo | null {
+  const user = isObject(answer) ? answer.user_info : null;
+  if (!isObject(user)) return null;
+  const formats = user.allowed_output_formats;
+  return {
+    auth: flag(user.auth),
+    status: typeof user.status === 'string' ? user.status : '',
+    expiresAt: number(user.exp_date) || null,
+    maxConnections: number(user.max_connections),
+    activeConnections: number(user.active_cons),
+    allowedOutputFormats: Array.isArray(formats) ? formats.filter((item) => typeof item === 'string') : [],
+  };
+}
+
+export function readServerClock(answer: unknown): XtreamServerClock | null {
+  const server = isObject(answer) ? answer.server_info : null;
+  if (!isObject(server)) return null;
+  return {
+    timeZone: text(server.timezone),
+    offsetMinutes: serverClockOffsetMinutes(server.time_now, server.timestamp_now),
+  };
+}
+
+const WALL_CLOCK = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?/;
+
+/** How far the server's wall clock is from UTC, from the same moment told both ways. */
+export function serverClockOffsetMinutes(timeNow: unknown, timestampNow: unknown): number | null {
+  const seconds = number(timestampNow);
+  const match = WALL_CLOCK.exec(text(timeNow));
+  if (!seconds || !match) return null;
+  const [year, month, day, hour, minute, second] = match.slice(1).map((part) => Number(part ?? 0));
+  const wall = Date.UTC(year!, month! - 1, day, hour, minute, second);
+  return Math.round((wall - seconds * 1000) / 60_000);
+}
+
+export function readLiveStreams(answer: unknown): XtreamLiveStream[] {
+  return objects(answer)
+    .map((row) => ({
+      streamId: text(row.stream_id),
+      name: text(row.name),
+      icon: text(row.stream_icon),
+      epgChannelId: text(row.epg_channel_id),
+      categoryId: text(row.category_id),
+      directSource: text(row.direct_source),
+      archive: flag(row.tv_archive),
+      archiveDurationDays: Math.max(0, number(row.tv_archive_duration)),
+    }))
+    .filter((stream) => stream.streamId);
+}
+
+export function readCategories(answer: unknown): XtreamCategory[] {
+  return objects(answer)
+    .map((row) => ({ id: text(row.category_id), name: text(row.category_name) }))
+    .filter((category) => category.id);
+}
+
+export function readLiveCategories(answer: unknown): XtreamCategory[] {
+  return objects(answer)
+    .map((row) => ({
+      id: text(row.category_id),
+      name: text(row.category_name),
+      parentId: text(row.parent_id),
+    }))
+    .filter((category) => category.id);
+}
+
+/** null when the answer holds no archive table. */
+export function readArchiveListings(answer: unknown): XtreamArchiveListing[] | null {
+  if (!isObject(answer) || !Array.isArray(answer.epg_listings)) return null;
+  return objects(answer.epg_listings)
+    .map((row) => ({
+      start: number(row.start_timestamp),
+      stop: number(row.stop_timestamp),
+      hasArchive: first(row, 'has_archive') === undefined ? null : flag(row.has_archive),
+    }))
+    .filter(({ start, stop }) => start > 0 && stop > start);
+}
+
+export function readVodStreams(answer: unknown, accountId: string): XtreamVodStream[] {
+  return objects(answer)
+    .map((row) => ({
+      accountId,
+      streamId: text(row.stream_id),
+      name: text(row.name),
+      poster: text(row.stream_icon),
+      rating: text(row.rating),
+      categoryId: text(row.category_id),
+      containerExtension: text(row.container_extension),
+    }))
+    .filter((stream) => stream.streamId);
+}
+
+export function readVodInfo(answer: unknown): XtreamVodInfo | null {
+  const info = isObject(answer) ? answer.info : null;
+  if (!isObject(info)) return null;
+  const releaseDate = text(first(info, 'releasedate', 'release_date'));
+  return {
+    plot: text(info.plot),
+    cast: text(info.cast),
+    director: text(info.director),
+    genre: text(info.genre),
+    releaseDate,
+    durationSecs: readDuration(info),
+    poster: text(first(info, 'movie_image', 'cover_big')),
+    subtitles: readSubtitles(info.subtitles),
+    imdbId: text(first(info, 'imdb_id', 'imdb')).replace(/^tt/i, ''),
+    tmdbId: text(first(info, 'tmdb_id', 'tmdb')),
+    year: number(releaseDate.slice(0, 4)),
+  };
+}
+
+export function readSeries(answer: unknown, accountId: string): XtreamSeries[] {
+  return objects(answer)
+    .map((row) => ({
+      accountId,
+      seriesId: text(row.series_id),
+      name: text(row.name),
+      poster: text(row.cover),
+      rating: text(row.rating),
+      categoryId: text(row.category_id),
+    }))
+    .filter((series) => series.seriesId);
+}
+
+export function readSeriesInfo(answer: unknown): XtreamSeriesInfo | null {
+  if (!isObject(answer)) return null;
+  const info = isObject(answer.info) ? answer.info : {};
+  const episodesBySeason = new Map<number, XtreamEpisode[]>();
+  if (isObject(answer.episodes) && !Array.isArray(answer.episodes)) {
+    for (const [key, rows] of Object.entries(answer.episodes)) {
+      const season = number(key);
+      const episodes = objects(rows).map((row) => readEpisode(row, season));
+      episodesBySeason.set(
+        season,
+        episodes.filter((episode) => episode.id),
+      );
+    }
+  }
+  return {
+    seasons: [...episodesBySeason.keys()].sort((a, b) => a - b),
+    episodesBySeason,
+    about: {
+      plot: text(first(info, 'plot', 'description')),
+      genre: text(info.genre),
+      releaseDate: text(first(info, 'releaseDate', 'release_date', 'releasedate')),
+      cast: text(info.cast),
+      director: text(info.director),
+      tmdbId: text(first(info, 'tmdb_id', 'tmdb')),
+    },
+  };
+}
+
+function readEpisode(row: JsonObject, listedSeason: number): XtreamEpisode {
+  const info = isObject(row.info) ? row.info : {};
+  const episode: XtreamEpisode = {
+    id: text(row.id),
+    title: text(row.title),
+    season: number(row.season) || listedSeason,
+    episode: number(row.episode_num),
+    containerExtension: text(row.container_extension),
+    durationSecs: readDuration(info),
+    plot: text(info.plot),
+    poster: text(info.movie_image),
+    subtitles: readSubtitles(first(row, 'subtitles') ?? info.subtitles),
+  };
+  const video = isObject(info.video) ? info.video : {};
+  const codec = text(video.codec_name).toLowerCase();
+  if (codec) episode.video = { codec, width: number(video.width), height: number(video.height) };
+  return episode;
+}
+
+function readSubtitles(value: unknown): XtreamSubtitle[] {
+  return objects(value)
+    .map((row) => ({
+      id: text(first(row, 'subtitle_id', 'id')),
+      name: text(first(row, 'title', 'name')),
+      lang: text(first(row, 'language', 'lang')),
+      url: text(first(row, 'url', 'subtitle_url')),
+    }))
+    .filter((subtitle) => /^https?:\/\//i.test(subtitle.url));
+}
+
+/** "01:30:00" where it says something, else the number of seconds. */
+function readDuration(info: JsonObject): number {
+  const match = /^(\d{1,3}):(\d{2}):(\d{2})$/.exec(text(info.duration).trim());
+  const total = match ? Number(match[1]) * 3600 + Number(match[2]) * 60 + Number(match[3]) : 0;
+  return total || number(info.duration_secs);
+}
