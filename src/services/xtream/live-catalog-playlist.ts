@@ -1,6 +1,11 @@
 /** Makes a playlist of an account's live catalogue, for when the provider's own playlist fails. */
 import { type Channel, newChannel, type PlaylistParseResult, UNCATEGORIZED_GROUP } from '../playlist/channel';
-import { httpUrlOrEmpty, type LiveOutput, type XtreamCredentials, xtreamLiveUrl } from '../streams/xtream-urls';
+import {
+  httpUrlOrEmpty,
+  type LiveOutput,
+  type XtreamCredentials,
+  xtreamLiveUrl,
+} from '../streams/xtream-urls';
 import type { XtreamCategory, XtreamLiveStream } from './xtream-records';
 
 export function playlistFromLiveCatalog(

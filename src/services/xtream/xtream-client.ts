@@ -28,12 +28,7 @@ import {
 } from './xtream-records';
 
 export type XtreamErrorCode =
-  | 'refused'
-  | 'cancelled'
-  | 'timeout'
-  | 'too_large'
-  | 'request_failed'
-  | 'invalid_json';
+  'refused' | 'cancelled' | 'timeout' | 'too_large' | 'request_failed' | 'invalid_json';
 
 export class XtreamRequestError extends Error {
   override readonly name = 'XtreamRequestError';
@@ -141,7 +136,9 @@ export function createXtreamClient(credentials: XtreamCredentials, accountId = '
         accountId,
       ),
     getSeriesInfo: async (seriesId, signal) =>
-      readSeriesInfo(await requestXtreamJson(url('get_series_info', { series_id: seriesId }), DETAIL, signal)),
+      readSeriesInfo(
+        await requestXtreamJson(url('get_series_info', { series_id: seriesId }), DETAIL, signal),
+      ),
   };
 }
 
