@@ -1,0 +1,125 @@
+/** Puts the viewer's edits and the parental lock onto a channel list. */
+import { isAdultName } from '../parental/adult-names';
+import type { Channel } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import type { ChannelCustomizationRecord, ChannelOverride } from './customization-record';
+
+/** What the parental lock hides at the moment. */
+export interface LockState {
+  /** Locked groups are out of sight. */
+  active: boolean;
+  /** So are groups with adult names. */
+  hidesAdult: boolean;
+}
+
+/** The key under which the edits of a channel's group are filed. */
+export function displayGroupKey(channel: Pick<Channel, 'group' | 'groupKey'>): string {
+  return channel.groupKey ?? channel.group;
+}
+
+/** The list with a key taken out and put right before or after the target; unchanged without the target. */
+export function moveKey(keys: readonly string[], key: string, target: string, after: boolean): string[] {
+  const rest = keys.filter((other) => other !== key);
+  const at = rest.indexOf(target);
+  if (at < 0) return [...keys];
+  rest.splice(after ? at + 1 : at, 0, key);
+  return rest;
+}
+
+/**
+ * The channels to show, in the viewer's order. Writes shown name and group into the given channels, starting
+ * from what the provider gave, so that it may run any number of times over the same ones.
+ */
+export function applyCustomization(
+  channels: readonly Channel[],
+  record: ChannelCustomizationRecord,
+  lock: LockState,
+  includeHidden: boolean,
+): Channel[] {
+  const hasOverrides = Object.keys(record.overrides).length > 0;
+  const groups = new GroupRules(record, lock, includeHidden);
+  const kept: Channel[] = [];
+  for (const channel of channels) {
+    const override = hasOverrides ? record.overrides[streamKey(channel)] : undefined;
+    const providerGroup = channel.sourceGroup ?? channel.group;
+    const groupKey = override?.group || providerGroup;
+    showAs(channel, override, providerGroup, groupKey, groups.label(groupKey));
+    const hidden =
+      groups.hides(groupKey) || groups.hidesProvider(providerGroup) || (override?.hidden && !includeHidden);
+    if (!hidden) kept.push(channel);
+  }
+  return record.order.length ? inOrder(kept, record.order) : kept;
+}
+
+/** Answers for each group once; a list has many channels but few groups. */
+class GroupRules {
+  private readonly hidden = new Map<string, boolean>();
+
+  constructor(
+    private readonly record: ChannelCustomizationRecord,
+    private readonly lock: LockState,
+    private readonly includeHidden: boolean,
+  ) {}
+
+  label(key: string): string {
+    return this.record.groupOverrides[key]?.name || key;
+  }
+
+  hides(key: string): boolean {
+    let hidden = this.hidden.get(key);
+    if (hidden === undefined) {
+      const override = this.record.groupOverrides[key];
+      hidden =
+        (this.lock.active && override?.locked === true) ||
+        this.hidesProvider(key) ||
+        (!this.includeHidden && override?.hidden === true);
+      this.hidden.set(key, hidden);
+    }
+    return hidden;
+  }
+
+  /** A channel moved out of an adult group stays adult. */
+  hidesProvider(group: string): boolean {
+    return this.lock.hidesAdult && isAdultName(group);
+  }
+}
+
+function showAs(
+  channel: Channel,
+  override: ChannelOverride | undefined,
+  providerGroup: string,
+  groupKey: string,
+  label: string,
+): void {
+  const providerName = channel.sourceName ?? channel.name;
+  channel.name = override?.name || providerName;
+  channel.group = label;
+  setOrRemove(channel, 'sourceName', providerName, channel.name);
+  setOrRemove(channel, 'sourceGroup', providerGroup, label);
+  setOrRemove(channel, 'groupKey', groupKey, label);
+}
+
+/** Absent means "as shown". Deletes only what is there: a needless delete slows the record down for good. */
+function setOrRemove(
+  channel: Channel,
+  field: 'sourceName' | 'sourceGroup' | 'groupKey',
+  value: string,
+  shown: string,
+): void {
+  if (value !== shown) channel[field] = value;
+  else if (channel[field] !== undefined) delete channel[field];
+}
+
+/** The ordered channels first; the others behind them as they came. */
+function inOrder(channels: Channel[], order: readonly string[]): Channel[] {
+  const ranks = new Map(order.map((key, rank) => [key, rank]));
+  const placed: { channel: Channel; rank: number }[] = [];
+  const others: Channel[] = [];
+  for (const channel of channels) {
+    const rank = ranks.get(streamKey(channel));
+    if (rank === undefined) others.push(channel);
+    else placed.push({ channel, rank });
+  }
+  placed.sort((a, b) => a.rank - b.rank);
+  return [...placed.map(({ channel }) => channel), ...others];
+}

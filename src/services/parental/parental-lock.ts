@@ -1,0 +1,116 @@
+import { createLogger } from '../log/logger';
+import { StorageService } from '../storage/storage-service';
+import { pinHash } from './pin-hash';
+
+/** "adult": no PIN, adult names hidden. "open": nothing hidden. "locked": locked groups hidden. */
+export type ParentalState = 'locked' | 'open' | 'adult';
+
+interface PinRecord {
+  salt: string;
+  hash: string;
+}
+
+const PIN_KEY = 'parental_lock';
+const ADULT_SHOWN_KEY = 'parental_adult_shown';
+
+const logger = createLogger('ParentalLock');
+
+function isPinRecord(value: unknown): value is PinRecord {
+  const record = value as PinRecord | null;
+  return typeof record?.salt === 'string' && typeof record.hash === 'string';
+}
+
+/** Keeps the viewer's PIN and whether it was entered since the start. What it hides is up to those who ask. */
+export class ParentalLock {
+  private unlocked = false;
+  private readonly listeners = new Set<() => void>();
+
+  get hasPin(): boolean {
+    return this.pinRecord() !== null;
+  }
+
+  /** Locked groups and categories are out of sight. */
+  get active(): boolean {
+    return this.hasPin && !this.unlocked;
+  }
+
+  get adultShown(): boolean {
+    return StorageService.get<unknown>(ADULT_SHOWN_KEY, false) === true;
+  }
+
+  /** Groups and categories with adult names are out of sight. */
+  get hidesAdult(): boolean {
+    return !this.hasPin && !this.adultShown;
+  }
+
+  /** For the keys of caches, so that what was filtered in one state is never shown in another. */
+  stateKey(): ParentalState {
+    if (this.hasPin) return this.unlocked ? 'open' : 'locked';
+    return this.adultShown ? 'open' : 'adult';
+  }
+
+  setAdultShown(shown: boolean): void {
+    if (shown === this.adultShown) return;
+    StorageService.set(ADULT_SHOWN_KEY, shown);
+    const state = shown ? 'shown' : 'hidden';
+    logger.info(`Adult categories ${state}`, `event=parental.adult_${state}`);
+    this.notify();
+  }
+
+  /** Ignores anything but four digits. Leaves the lock open: the one who sets a PIN is at the screen. */
+  setPin(pin: string): void {
+    if (!/^[0-9]{4}$/.test(pin)) return;
+    const salt = Math.random().toString(36).slice(2, 10);
+    StorageService.set(PIN_KEY, { salt, hash: pinHash(pin, salt) });
+    this.unlocked = true;
+    logger.info('PIN set', 'event=parental.pin_set');
+    this.notify();
+  }
+
+  clearPin(): void {
+    StorageService.set(PIN_KEY, null);
+    this.unlocked = false;
+    logger.info('PIN removed', 'event=parental.pin_removed');
+    this.notify();
+  }
+
+  matches(pin: string): boolean {
+    const record = this.pinRecord();
+    return record !== null && pinHash(pin, record.salt) === record.hash;
+  }
+
+  unlock(pin: string): boolean {
+    if (!this.matches(pin)) {
+      logger.info('Wrong PIN', 'event=parental.wrong_pin');
+      return false;
+    }
+    if (!this.unlocked) {
+      this.unlocked = true;
+      this.notify();
+    }
+    return true;
+  }
+
+  lock(): void {
+    if (!this.unlocked) return;
+    this.unlocked = false;
+    this.notify();
+  }
+
+  /** Calls back after every change; returns a function that ends it. */
+  onChange(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  private pinRecord(): PinRecord | null {
+    const value = StorageService.get<unknown>(PIN_KEY, null);
+    return isPinRecord(value) ? value : null;
+  }
+
+  private notify(): void {
+    for (const listener of [...this.listeners]) listener();
+  }
+}
+
+export const parentalLock = new ParentalLock();
