@@ -1,0 +1,108 @@
+/**
+ * Pauses for loops over tens of thousands of items: they give the page a turn every few dozen milliseconds,
+ * and stand back for as long as the viewer presses keys.
+ */
+
+/**
+ * Called every so often by a loop. Without a promise the loop goes on at once; otherwise it waits, and then
+ * looks whether it's still wanted.
+ */
+export type InputYield = () => Promise<void> | undefined;
+
+const SLICE_MS = 40;
+const KEY_SILENCE_MS = 400;
+
+let lastKeyAt = Number.NEGATIVE_INFINITY;
+let listening = false;
+
+/** One for each loop, made when it starts. */
+export function createInputYield(sliceMs = SLICE_MS): InputYield {
+  listenForKeys();
+  let sliceStart = performance.now();
+  return () => {
+    const now = performance.now();
+    if (now - sliceStart < sliceMs && now - lastKeyAt >= KEY_SILENCE_MS) return undefined;
+    return pauseUntilQuiet(KEY_SILENCE_MS).then(() => {
+      sliceStart = performance.now();
+    });
+  };
+}
+
+/** Nothing when the keys have been quiet for that long, else a promise of that moment. */
+export function waitForInputIdle(quietMs = KEY_SILENCE_MS): Promise<void> | undefined {
+  listenForKeys();
+  return performance.now() - lastKeyAt >= quietMs ? undefined : pauseUntilQuiet(quietMs);
+}
+
+/** Runs a generator to its end, with a chance to pause after each step. */
+export async function runGeneratorAsync<Result>(
+  steps: Generator<unknown, Result, unknown>,
+  inputYield?: InputYield,
+): Promise<Result> {
+  let step = steps.next();
+  while (!step.done) {
+    const pause = inputYield?.();
+    if (pause) await pause;
+    step = steps.next();
+  }
+  return step.value;
+}
+
+/** Runs it to its end at once. */
+export function runGeneratorSync<Result>(steps: Generator<unknown, Result, unknown>): Result {
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
+}
+
+/**
+ * Repeats a small step, for at most `budgetMs` in each animation frame, until it answers true. Tells whether
+ * it got there before `isStopped`.
+ */
+export function runInFrames(
+  step: () => boolean,
+  isStopped: () => boolean,
+  budgetMs: number,
+): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const runFrame = (): void => {
+      try {
+        const start = performance.now();
+        do {
+          if (isStopped()) return resolve(false);
+          if (step()) return resolve(true);
+        } while (performance.now() - start < budgetMs);
+        requestAnimationFrame(runFrame);
+      } catch (error) {
+        reject(error);
+      }
+    };
+    requestAnimationFrame(runFrame);
+  });
+}
+
+async function pauseUntilQuiet(quietMs: number): Promise<void> {
+  await delay(0);
+  let remaining = lastKeyAt + quietMs - performance.now();
+  while (remaining > 0) {
+    await delay(remaining);
+    remaining = lastKeyAt + quietMs - performance.now();
+  }
+}
+
+function delay(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}
+
+/** At the window and in the capture phase: no handler can keep a key from it. */
+function listenForKeys(): void {
+  if (listening || typeof window === 'undefined') return;
+  listening = true;
+  window.addEventListener(
+    'keydown',
+    () => {
+      lastKeyAt = performance.now();
+    },
+    { capture: true },
+  );
+}
