@@ -1,0 +1,127 @@
+/** Lets the viewer choose one of a station's versions. */
+
+import { translate } from '../../i18n/translate';
+import { channelHealth } from '../../services/health/channel-health';
+import type { ChannelVersion } from '../../services/stations/station-grouper';
+import {
+  readLiveResolution,
+  resolutionClassPart,
+  resolutionLabel,
+} from '../../services/stations/stream-resolutions';
+import { closeBoxButton } from '../toolkit/close-box';
+import { html, type SafeMarkup } from '../toolkit/html';
+import type { KeyAction } from '../toolkit/key-action';
+import { isBesideDialog, OverlayElement } from '../toolkit/overlay-element';
+
+const UHD_LABEL = /\b(?:UHD|4K|8K|2160P|3840P|ULTRA HD)\b/i;
+
+/** The sharpest versions first, otherwise in their order. */
+export function orderVersionsForPicker(versions: readonly ChannelVersion[]): ChannelVersion[] {
+  const isUhd = ({ label }: ChannelVersion) => UHD_LABEL.test(label);
+  return [...versions.filter(isUhd), ...versions.filter((version) => !isUhd(version))];
+}
+
+export class ChannelVersionPicker {
+  private title = '';
+  private versions: readonly ChannelVersion[] = [];
+  /** 0 is the cancel row, the versions follow. */
+  private focusIdx = 1;
+  private onPick: ((version: ChannelVersion) => void) | null = null;
+  private onCancel: (() => void) | null = null;
+  private readonly overlay = new OverlayElement('channel-version-picker', (target) => {
+    const row = target.closest('[data-version-idx]');
+    if (row) this.pick(Number(row.getAttribute('data-version-idx')));
+    else if (isBesideDialog(target) || target.closest('[data-version-close], [data-box-close]'))
+      this.cancel();
+  });
+
+  get visible(): boolean {
+    return this.overlay.visible;
+  }
+
+  /** `current` is the position in `versions` that plays or is previewed; the picker opens on it. */
+  show(
+    title: string,
+    versions: readonly ChannelVersion[],
+    current: number,
+    onPick: (version: ChannelVersion) => void,
+    onCancel: () => void,
+  ): void {
+    this.title = title;
+    this.versions = orderVersionsForPicker(versions);
+    this.focusIdx = Math.max(0, this.versions.indexOf(versions[current]!)) + 1;
+    this.onPick = onPick;
+    this.onCancel = onCancel;
+    this.overlay.show();
+    this.render();
+  }
+
+  hide(): void {
+    this.overlay.hide();
+    this.onPick = null;
+    this.onCancel = null;
+  }
+
+  /** True while the picker is open: nothing behind it reacts to a key. */
+  handleAction(action: KeyAction): boolean {
+    if (!this.visible) return false;
+    if (action === 'up') this.moveFocus(-1);
+    else if (action === 'down') this.moveFocus(1);
+    else if (action === 'back') this.cancel();
+    else if (action === 'select') {
+      if (this.focusIdx === 0) this.cancel();
+      else this.pick(this.focusIdx - 1);
+    }
+    return true;
+  }
+
+  private moveFocus(delta: number): void {
+    const rows = this.versions.length + 1;
+    this.focusIdx = (this.focusIdx + delta + rows) % rows;
+    this.render();
+  }
+
+  private pick(index: number): void {
+    const { onPick } = this;
+    const version = this.versions[index];
+    this.hide();
+    if (version) onPick?.(version);
+  }
+
+  private cancel(): void {
+    const { onCancel } = this;
+    this.hide();
+    onCancel?.();
+  }
+
+  private render(): void {
+    this.overlay.draw(html`<div class="channel-version-dialog" data-box role="dialog">
+      ${closeBoxButton()}
+      <h2 class="channel-version-title">${this.title}</h2>
+      <p class="channel-version-hint">${translate('channel.chooseVersion')}</p>
+      <p class="channel-version-explanation">${translate('channel.chooseVersionHint')}</p>
+      <div class="channel-version-list">
+        <button type="button" class="channel-version-option channel-version-close ${this.mark(0)}"
+          data-version-close><span class="channel-version-label">${translate('common.cancel')}</span></button>
+        ${this.versions.map((version, index) => this.renderVersion(version, index))}
+      </div>
+    </div>`);
+    this.overlay.revealFocused();
+  }
+
+  private renderVersion({ channel, label, groupName }: ChannelVersion, index: number): SafeMarkup {
+    const failed = channelHealth.getRecord(channel)?.status === 'unavailable';
+    const picture = resolutionClassPart(resolutionLabel(readLiveResolution(channel)));
+    return html`<button type="button" class="channel-version-option ${this.mark(index + 1)}"
+      data-version-idx="${index}">
+      <span class="channel-version-label">${label}</span>
+      ${failed ? html`<span class="channel-version-failed">${translate('channel.versionFailed')}</span>` : null}
+      ${groupName && html`<span class="channel-version-group">${groupName}</span>`}
+      ${picture && html`<span class="channel-version-resolution">${picture}</span>`}
+    </button>`;
+  }
+
+  private mark(row: number): string {
+    return row === this.focusIdx ? 'focused' : '';
+  }
+}

@@ -1,0 +1,109 @@
+/** A question with two answers; it opens on the harmless one. */
+
+import { closeBoxButton } from './close-box';
+import { html } from './html';
+import type { KeyAction } from './key-action';
+import { OverlayElement } from './overlay-element';
+
+export interface ConfirmationOptions {
+  title: string;
+  message: string;
+  confirmLabel: string;
+  cancelLabel: string;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+type Answer = 'confirm' | 'cancel';
+
+export class ConfirmationPrompt {
+  private options: ConfirmationOptions | null = null;
+  private focused: Answer = 'cancel';
+  private element: HTMLElement | null = null;
+  private readonly overlay: OverlayElement;
+
+  constructor(extraClass = '') {
+    this.overlay = new OverlayElement(`confirmation-prompt ${extraClass}`.trim(), (target) => {
+      const answer = answerAt(target);
+      if (answer) this.answer(answer);
+    });
+  }
+
+  get visible(): boolean {
+    return this.overlay.visible;
+  }
+
+  show(options: ConfirmationOptions): void {
+    this.options = options;
+    this.focused = 'cancel';
+    const element = this.overlay.show();
+    if (this.element !== element) {
+      this.element = element;
+      // A movement, not a pointer that happens to rest where the button appears.
+      element.addEventListener('pointermove', ({ target }) => {
+        const answer = target instanceof Element ? answerAt(target) : null;
+        if (answer) this.focus(answer);
+      });
+    }
+    this.render();
+  }
+
+  hide(): void {
+    this.overlay.hide();
+    this.options = null;
+  }
+
+  /** True while the prompt is open: it takes every action. */
+  handleAction(action: KeyAction): boolean {
+    if (!this.visible) return false;
+    if (action === 'left') this.focus('confirm');
+    else if (action === 'right') this.focus('cancel');
+    else if (action === 'select') this.answer(this.focused);
+    else if (action === 'back') this.cancel();
+    return true;
+  }
+
+  confirm(): void {
+    this.answer('confirm');
+  }
+
+  cancel(): void {
+    this.answer('cancel');
+  }
+
+  /** Hides first, so that the callback may ask the next question. */
+  private answer(answer: Answer): void {
+    const { options } = this;
+    this.hide();
+    if (answer === 'confirm') options?.onConfirm();
+    else options?.onCancel();
+  }
+
+  private focus(answer: Answer): void {
+    if (answer === this.focused) return;
+    this.focused = answer;
+    this.render();
+  }
+
+  private render(): void {
+    if (!this.options) return;
+    const { title, message, confirmLabel, cancelLabel } = this.options;
+    const mark = (answer: Answer) => (answer === this.focused ? 'focused' : '');
+    this.overlay.draw(html`<div class="confirmation-dialog" data-box role="dialog">
+      ${closeBoxButton()}
+      <h2 class="confirmation-title">${title}</h2>
+      <p class="confirmation-message">${message}</p>
+      <div class="confirmation-buttons">
+        <button type="button" class="confirmation-btn danger ${mark('confirm')}" data-key="confirm"
+          data-confirm-action="confirm">${confirmLabel}</button>
+        <button type="button" class="confirmation-btn ${mark('cancel')}" data-key="cancel"
+          data-confirm-action="cancel">${cancelLabel}</button>
+      </div>
+    </div>`);
+  }
+}
+
+function answerAt(target: Element): Answer | null {
+  const action = target.closest('[data-confirm-action]')?.getAttribute('data-confirm-action');
+  return action === 'confirm' || action === 'cancel' ? action : null;
+}

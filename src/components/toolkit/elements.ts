@@ -1,0 +1,27 @@
+/** Short forms for finding, showing and hiding elements. */
+
+export function query<T extends Element = HTMLElement>(
+  selector: string,
+  root: ParentNode = document,
+): T | null {
+  return root.querySelector<T>(selector);
+}
+
+export function queryAll<T extends Element = HTMLElement>(
+  selector: string,
+  root: ParentNode = document,
+): T[] {
+  return [...root.querySelectorAll<T>(selector)];
+}
+
+export function showElement(element: HTMLElement | null | undefined): void {
+  if (!element) return;
+  element.style.display = '';
+  element.classList.remove('hidden');
+}
+
+export function hideElement(element: HTMLElement | null | undefined): void {
+  if (!element) return;
+  element.style.display = 'none';
+  element.classList.add('hidden');
+}

@@ -1,0 +1,204 @@
+/** The one place where keys, pointer and wheel become key actions. */
+
+import { platform } from '../../platform/platform';
+import type { PlatformProfile } from '../../platform/profiles';
+import { createLogger } from '../../services/log/logger';
+import { DigitEntry } from './digit-entry';
+import { type KeyAction, type KeyDetail, type KeyHandler, keyActions, textFieldPassKeys } from './key-action';
+
+export type { KeyAction, KeyDetail, KeyHandler } from './key-action';
+
+/** Detail of "nav:wheel": the values of the wheel event, as the host gives them. */
+export interface WheelTurn {
+  deltaX: number;
+  deltaY: number;
+  deltaMode: number;
+}
+
+declare global {
+  interface HTMLElementEventMap {
+    /** The pointer is on this focusable element now. Bubbles. */
+    'nav:hover': CustomEvent<null>;
+    /** The pointer has left this focusable element. Bubbles. */
+    'nav:unhover': CustomEvent<null>;
+    /** The wheel turned over this element; a listener that cancels the event has taken the turn. Bubbles. */
+    'nav:wheel': CustomEvent<WheelTurn>;
+  }
+}
+
+const log = createLogger('Keys');
+
+/** Without wheel input for so long, the next turn only wakes the wheel. */
+const WHEEL_IDLE_MS = 5000;
+
+export class KeyInput {
+  private handler: KeyHandler | null = null;
+  private channelCount: (() => number) | null = null;
+  private hovered: Element | null = null;
+  private wheelArmed = true;
+  private wheelTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly actions: ReadonlyMap<number, KeyAction>;
+  private readonly textFieldPassKeys: ReadonlySet<number>;
+  private readonly digits = new DigitEntry(
+    (action, detail) => this.report(action, detail),
+    () => this.channelCount?.() ?? 0,
+  );
+
+  constructor(private readonly host: PlatformProfile = platform) {
+    this.actions = keyActions(host);
+    this.textFieldPassKeys = textFieldPassKeys(host);
+  }
+
+  /** Starts listening. The application listens for as long as the page lives; the answer ends it. */
+  init(): () => void {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const root = document.documentElement;
+    document.addEventListener('keydown', (event) => this.noteKey(event), { signal, capture: true });
+    document.addEventListener('keydown', (event) => this.dispatchKey(event), { signal });
+    document.addEventListener('pointerover', (event) => this.onPointerOver(event), { signal });
+    document.addEventListener('mousemove', (event) => this.onMouseMove(event), { signal });
+    root.addEventListener('pointerleave', () => this.hover(null), { signal });
+    document.addEventListener('click', (event) => this.onClick(event), { signal });
+    document.addEventListener('wheel', (event) => this.onWheel(event), { signal, passive: false });
+    return () => listening.abort();
+  }
+
+  /** Sets the one consumer of all actions. */
+  setHandler(handler: KeyHandler): void {
+    this.handler = handler;
+  }
+
+  /** Sets where the number of channels comes from: it limits how many digits a channel number has. */
+  setChannelCount(source: () => number): void {
+    this.channelCount = source;
+  }
+
+  private report(action: KeyAction, detail?: KeyDetail): void {
+    this.handler?.(action, detail);
+  }
+
+  private actionOf(code: number): KeyAction | null {
+    if (code !== this.host.keys.PLAY_PAUSE) return this.actions.get(code) ?? null;
+    const video = document.querySelector('video');
+    return video && !video.paused ? 'pause' : 'play';
+  }
+
+  private isDigit(code: number): boolean {
+    return code >= this.host.keys.NUM_0 && code <= this.host.keys.NUM_9;
+  }
+
+  /** Runs before any element sees the key. What is typed into a text field must not reach the log. */
+  private noteKey(event: KeyboardEvent): void {
+    const code = event.keyCode;
+    const inTextField = isTextField(document.activeElement);
+    const action = this.actionOf(code);
+    const isRemoteKey = action !== null || this.textFieldPassKeys.has(code);
+    log.debug(
+      'Key down',
+      'event=key.down',
+      `code=${inTextField && !isRemoteKey ? 'hidden' : code}`,
+      `action=${this.isDigit(code) ? 'number' : (action ?? 'unmapped')}`,
+      `target=${inTextField ? 'text_input' : 'app'}`,
+    );
+    if (isRemoteKey) document.documentElement.classList.add('keys-active');
+  }
+
+  private dispatchKey(event: KeyboardEvent): void {
+    const code = event.keyCode;
+    if (isTextField(document.activeElement) && !this.textFieldPassKeys.has(code)) {
+      log.debug('Key ignored', 'event=key.ignored', 'reason=text_input');
+      return;
+    }
+    if (this.isDigit(code)) {
+      event.preventDefault();
+      this.digits.add(String(code - this.host.keys.NUM_0));
+      return;
+    }
+    this.digits.cancel();
+    const action = this.actionOf(code);
+    if (action === null) return;
+    event.preventDefault();
+    this.report(action);
+  }
+
+  private onMouseMove(event: MouseEvent): void {
+    const { classList } = document.documentElement;
+    if (!classList.contains('keys-active')) return;
+    classList.remove('keys-active');
+    this.hover(focusableAt(event.target));
+  }
+
+  private onPointerOver(event: PointerEvent): void {
+    // While keys are in use, lists scroll beneath a resting pointer; that must not move the focus.
+    if (document.documentElement.classList.contains('keys-active')) return;
+    this.hover(focusableAt(event.target));
+  }
+
+  private hover(element: Element | null): void {
+    if (element === this.hovered) return;
+    const left = this.hovered;
+    this.hovered = element;
+    if (left) sendTo(left, 'nav:unhover');
+    if (element) sendTo(element, 'nav:hover');
+  }
+
+  private onClick(event: MouseEvent): void {
+    const target = event.target as Element;
+    if (!target.isConnected || target.closest('[data-self-activate]')) return;
+    const focusable = focusableAt(target);
+    if (!focusable || !this.handler) return;
+    sendTo(focusable, 'nav:hover');
+    setTimeout(() => this.report('select')); // one turn later, when the focus has moved there
+  }
+
+  private onWheel(event: WheelEvent): void {
+    const target = event.target as Element;
+    const { deltaX, deltaY, deltaMode } = event;
+    const turn = new CustomEvent<WheelTurn>('nav:wheel', {
+      bubbles: true,
+      cancelable: true,
+      detail: { deltaX, deltaY, deltaMode },
+    });
+    if (!target.dispatchEvent(turn)) {
+      event.preventDefault();
+      return;
+    }
+    if (isInScrollArea(target)) return;
+    event.preventDefault();
+    if (!this.host.pointer) this.switchChannel(deltaY);
+  }
+
+  private switchChannel(deltaY: number): void {
+    clearTimeout(this.wheelTimer);
+    this.wheelTimer = setTimeout(() => {
+      this.wheelArmed = false;
+    }, WHEEL_IDLE_MS);
+    if (!this.wheelArmed) this.wheelArmed = true;
+    else if (deltaY < 0) this.report('channel_up');
+    else if (deltaY > 0) this.report('channel_down');
+  }
+}
+
+function isTextField(element: Element | null): boolean {
+  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+}
+
+function focusableAt(target: EventTarget | null): Element | null {
+  return target instanceof Element ? target.closest('[data-focusable]') : null;
+}
+
+function sendTo(element: Element, name: 'nav:hover' | 'nav:unhover'): void {
+  element.dispatchEvent(new CustomEvent(name, { bubbles: true }));
+}
+
+function isInScrollArea(target: Element): boolean {
+  for (let element: Element | null = target; element && element !== document.body; ) {
+    if (element.scrollHeight > element.clientHeight) {
+      const { overflowY } = getComputedStyle(element);
+      if (overflowY === 'auto' || overflowY === 'scroll') return true;
+    }
+    element = element.parentElement;
+  }
+  return false;
+}
