@@ -108,8 +108,8 @@ export interface StreamResolution {
   measuredAt: number;
 }
 
-/** Container facts of one copy of a title; their form is the catalogue's. */
-export type VersionFactsRecord = Record<string, unknown>;
+/** Container facts of one copy of a title; only the catalogue looks inside. */
+export type VersionFactsRecord = object;
 
 /** One title's key: "account|kind|item". */
 export function itemKey(item: { accountId: string; kind: string; itemId: string }): string {

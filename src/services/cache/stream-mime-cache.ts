@@ -1,0 +1,2 @@
+export async function clearStreamMimeCache(): Promise<void> {}
+export async function migrateLegacyStreamMimes(): Promise<void> {}

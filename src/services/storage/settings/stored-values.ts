@@ -1,0 +1,42 @@
+/** What stored JSON may have become over the years, brought back to the type a setting promises. */
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+export function asRecord(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
+/** The entries of a stored record whose values pass the check. */
+export function entriesOf<T>(value: unknown, accepts: (entry: unknown) => entry is T): Record<string, T> {
+  return Object.fromEntries(
+    Object.entries(asRecord(value)).filter((entry): entry is [string, T] => accepts(entry[1])),
+  );
+}
+
+export function oneOf<T extends string | number>(value: unknown, allowed: readonly T[], fallback: T): T {
+  return allowed.find((option) => option === value) ?? fallback;
+}
+
+export function isText(value: unknown): value is string {
+  return typeof value === 'string' && value !== '';
+}
+
+export function asText(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+export function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value);
+}
+
+/** The texts of a stored list, without empty ones; empty for anything else. */
+export function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter(isText) : [];
+}
+
+/** An empty list means no choice, which is stored as null. */
+export function listOrNull<T>(list: readonly T[] | null | undefined): readonly T[] | null {
+  return list?.length ? list : null;
+}

@@ -1,0 +1,104 @@
+/**
+ * The one place for what the viewer chose and stored: settings in the string store, records in the database (or,
+ * without one, beside the settings).
+ */
+
+import { clearPlaylistCache } from '../cache/playlist-cache';
+import { clearStreamMimeCache, migrateLegacyStreamMimes } from '../cache/stream-mime-cache';
+import { createLogger } from '../log/logger';
+import { type KeyValueStore, keyValueStore } from './key-value-store';
+import { openPersistenceDb } from './persistence-db';
+import { appearanceSettings } from './settings/appearance-settings';
+import { catalogSettings } from './settings/catalog-settings';
+import { liveSettings } from './settings/live-settings';
+import { playerSettings } from './settings/player-settings';
+import { sourceSettings } from './settings/source-settings';
+import { type EvictionCause, SettingsStore } from './settings-store';
+import { UserData } from './user-data';
+import { UserDataStore } from './user-data-store';
+import { catchupRecords } from './user-records/catchup-progress';
+import { channelRecords } from './user-records/channel-records';
+import { favoriteRecords } from './user-records/favorites';
+import { preferenceRecords } from './user-records/preferences';
+import { recentlyWatchedRecords } from './user-records/recently-watched';
+import { resumeRecords } from './user-records/resume-points';
+import { watchHistoryRecords } from './user-records/watch-history';
+import { watchlistRecords } from './user-records/watchlist';
+import { WriteFailureNotice } from './write-failure-notice';
+
+const log = createLogger('StorageService');
+
+export function createStorageService(
+  openDb: () => Promise<IDBDatabase | null> = openPersistenceDb,
+  store: KeyValueStore = keyValueStore,
+) {
+  const notice = new WriteFailureNotice();
+  const settings = new SettingsStore({ store, notice, log, evictDerivedCaches });
+  const data = new UserData(new UserDataStore(openDb), settings, notice);
+
+  return {
+    /** At start, before anything is read. Never fails: without a database the string store holds all. */
+    async init(): Promise<void> {
+      await data.init();
+      await migrateLegacyStreamMimes();
+      settings.remove('online_subtitles');
+    },
+
+    /** Completes when every record is stored; fails when that can't be had. */
+    flush: (): Promise<void> => data.flush(),
+
+    /** Deletes the viewer's records. Settings go with `clearAll`. */
+    clearUserData: (): Promise<void> => data.clear(),
+
+    /** Called once for each run of failing writes. A later call replaces the handler. */
+    setWriteFailureHandler: (handler: () => void): void => notice.setHandler(handler),
+
+    /** Plain access for settings that other modules own: the value, or the fallback. Never fails. */
+    get: <T>(key: string, fallback: T): T => settings.get(key, fallback),
+    /** False when the value could not be stored. */
+    set: (key: string, value: unknown): boolean => settings.set(key, value),
+    remove: (key: string): void => settings.remove(key),
+    /** Empties the whole string store. */
+    clearAll: (): void => settings.clearAll(),
+
+    ...sourceSettings(settings),
+    ...liveSettings(settings),
+    ...playerSettings(settings),
+    ...appearanceSettings(settings),
+    ...catalogSettings(settings),
+
+    ...favoriteRecords(data, settings),
+    ...channelRecords(data),
+    ...recentlyWatchedRecords(data),
+    ...preferenceRecords(data),
+    ...resumeRecords(data),
+    ...watchHistoryRecords(data),
+    ...watchlistRecords(data),
+    ...catchupRecords(data),
+  };
+}
+
+export type StorageService = ReturnType<typeof createStorageService>;
+export const StorageService: StorageService = createStorageService();
+
+/** Frees the space of what can be fetched again. The database follows without being waited for. */
+function evictDerivedCaches(cause: EvictionCause): void {
+  keyValueStore.remove('cached_playlist');
+  keyValueStore.remove('stream_mimes');
+  const clear = async (name: string, category: string, work: () => Promise<void>): Promise<void> => {
+    try {
+      await work();
+    } catch (error) {
+      log.warn(
+        `${name} cache eviction failed`,
+        'event=persistence.cache.eviction.failed',
+        'operation=evict',
+        `category=${category}`,
+        `trigger=${cause}`,
+        error,
+      );
+    }
+  };
+  void clear('Playlist', 'playlist', clearPlaylistCache);
+  void clear('Stream MIME', 'catalog', clearStreamMimeCache);
+}

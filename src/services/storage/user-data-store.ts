@@ -1,0 +1,195 @@
+/**
+ * The viewer's records in the database. One queue holds all writes, so that they take effect in the order of the
+ * changes. Every failure is logged here and handed on.
+ */
+
+import { createLogger } from '../log/logger';
+import {
+  awaitRequest,
+  awaitTransaction,
+  USER_META_STORE,
+  USER_STORES,
+  type UserStoreName,
+} from './persistence-db';
+import { TaskQueue } from './task-queue';
+import type { StoredUserRecords } from './user-data-snapshot';
+import type { UserDataRecord } from './user-datasets';
+
+/** One set on its way from the string store into the database. */
+export interface MigrationDataset {
+  legacyKey: string;
+  store: UserStoreName;
+  prefix: string;
+  records: UserDataRecord[];
+  /** Whether stored records of the set go, or stay where no new one has their key. */
+  replaceExisting: boolean;
+}
+
+interface Operation {
+  /** As log fields. */
+  fields: string[];
+  /** Logged when it fails. */
+  failure: string;
+  event: string;
+}
+
+const MARKER_PREFIX = 'migration:';
+const log = createLogger('UserDataStorage');
+
+export class UserDataStore {
+  private readonly queue = new TaskQueue();
+  /** The last failed write that nobody was told of. */
+  private pendingFailure: { error: unknown } | null = null;
+
+  constructor(private readonly openDb: () => Promise<IDBDatabase | null>) {}
+
+  /** Completes when all queued writes have ended; fails once if one of them failed. */
+  async awaitUserWrites(): Promise<void> {
+    await this.queue.idle();
+    const failure = this.pendingFailure;
+    this.pendingFailure = null;
+    if (failure) throw failure.error;
+  }
+
+  async readAllUserStores(): Promise<StoredUserRecords> {
+    await this.queue.idle();
+    const operation = {
+      fields: ['operation=read_all'],
+      failure: 'User data read failed',
+      event: 'read.failed',
+    };
+    return this.withDb(operation, async (db) => {
+      const transaction = db.transaction(USER_STORES, 'readonly');
+      const lists = await Promise.all(
+        USER_STORES.map((store) => awaitRequest<UserDataRecord[]>(transaction.objectStore(store).getAll())),
+      );
+      return Object.fromEntries(USER_STORES.map((store, i) => [store, lists[i]])) as StoredUserRecords;
+    });
+  }
+
+  /** The legacy keys of the sets that were moved into the database. */
+  readMigrationMarkers(): Promise<Set<string>> {
+    const operation = {
+      fields: ['operation=read_markers'],
+      failure: 'Migration markers read failed',
+      event: 'migration.failed',
+    };
+    return this.withDb(operation, async (db) => {
+      const markers = db.transaction(USER_META_STORE, 'readonly').objectStore(USER_META_STORE);
+      const keys = (await awaitRequest(markers.getAllKeys())).map(String);
+      return new Set(
+        keys.filter((key) => key.startsWith(MARKER_PREFIX)).map((key) => key.slice(MARKER_PREFIX.length)),
+      );
+    });
+  }
+
+  /** Writes all sets and their markers, or nothing. */
+  async migrateUserDatasets(datasets: readonly MigrationDataset[]): Promise<void> {
+    if (!datasets.length) return;
+    const operation = {
+      fields: ['operation=migrate', `keys=${datasets.map((dataset) => dataset.legacyKey).join(',')}`],
+      failure: 'User data migration failed',
+      event: 'migration.failed',
+    };
+    await this.enqueue(operation, async (db) => {
+      const stores = [...new Set(datasets.map((dataset) => dataset.store))];
+      const transaction = db.transaction([...stores, USER_META_STORE], 'readwrite');
+      for (const { store, prefix, replaceExisting } of datasets) {
+        if (replaceExisting) transaction.objectStore(store).delete(keysWithPrefix(prefix));
+      }
+      for (const { legacyKey, store, records } of datasets) {
+        for (const record of records) transaction.objectStore(store).put(record);
+        const marker = { key: MARKER_PREFIX + legacyKey, migratedAt: Date.now() };
+        transaction.objectStore(USER_META_STORE).put(marker);
+      }
+      await awaitTransaction(transaction);
+    });
+    log.info(
+      'User data migration completed',
+      'event=persistence.user.migration.completed',
+      `datasets=${datasets.length}`,
+      `records=${datasets.reduce((sum, dataset) => sum + dataset.records.length, 0)}`,
+    );
+  }
+
+  /** A key both deleted and put ends up present. */
+  async writeUserRecords(
+    store: UserStoreName,
+    puts: readonly UserDataRecord[],
+    deletes: readonly string[] = [],
+  ): Promise<void> {
+    if (!puts.length && !deletes.length) return;
+    const operation = {
+      fields: ['operation=write', `store=${store}`],
+      failure: 'User data write failed',
+      event: 'write.failed',
+    };
+    await this.enqueue(operation, async (db) => {
+      const transaction = db.transaction(store, 'readwrite');
+      const records = transaction.objectStore(store);
+      for (const key of deletes) records.delete(key);
+      for (const record of puts) records.put(record);
+      await awaitTransaction(transaction);
+    });
+  }
+
+  /** Replaces everything. */
+  rewriteUserStores(stored: StoredUserRecords): Promise<void> {
+    const operation = {
+      fields: ['operation=recover'],
+      failure: 'User data recovery write failed',
+      event: 'write.failed',
+    };
+    return this.enqueue(operation, async (db) => {
+      const transaction = db.transaction(USER_STORES, 'readwrite');
+      for (const name of USER_STORES) {
+        const store = transaction.objectStore(name);
+        store.clear();
+        for (const record of stored[name]) store.put(record);
+      }
+      await awaitTransaction(transaction);
+    });
+  }
+
+  async clearUserStores(): Promise<void> {
+    const fields = ['operation=clear', 'scope=all'];
+    await this.enqueue({ fields, failure: 'User data clear failed', event: 'clear.failed' }, async (db) => {
+      const stores = [...USER_STORES, USER_META_STORE];
+      const transaction = db.transaction(stores, 'readwrite');
+      for (const store of stores) transaction.objectStore(store).clear();
+      await awaitTransaction(transaction);
+      this.pendingFailure = null;
+    });
+    log.info('User data clear completed', 'event=persistence.user.clear.completed', ...fields);
+  }
+
+  private enqueue(operation: Operation, write: (db: IDBDatabase) => Promise<void>): Promise<void> {
+    return this.queue.run(async () => {
+      try {
+        await this.withDb(operation, write);
+      } catch (error) {
+        this.pendingFailure = { error };
+        throw error;
+      }
+    });
+  }
+
+  /** Without a database this fails: what can't be read must never look like an empty store. */
+  private async withDb<T>(operation: Operation, work: (db: IDBDatabase) => Promise<T>): Promise<T> {
+    const db = await this.openDb();
+    if (!db) {
+      log.warn('User data storage is unavailable', 'event=persistence.user.unavailable', ...operation.fields);
+      throw new Error('IndexedDB unavailable');
+    }
+    try {
+      return await work(db);
+    } catch (error) {
+      log.error(operation.failure, `event=persistence.user.${operation.event}`, ...operation.fields, error);
+      throw error;
+    }
+  }
+}
+
+function keysWithPrefix(prefix: string): IDBKeyRange {
+  return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+}

@@ -1,0 +1,162 @@
+/**
+ * The viewer's records during a run. With a database they are held in memory, and each change writes the records
+ * it touches; without one, every set is read and written whole in the string store. Which it is, start-up decides
+ * for the whole run.
+ */
+
+import { createLogger } from '../log/logger';
+import { copyValue } from './copy-value';
+import type { UserStoreName } from './persistence-db';
+import type { SettingsStore } from './settings-store';
+import { migrateLegacyUserData } from './user-data-migration';
+import { snapshotToRecords, type UserDataSnapshot } from './user-data-snapshot';
+import type { UserDataStore } from './user-data-store';
+import {
+  type DatasetEntries,
+  type DatasetName,
+  type DatasetValue,
+  datasetOf,
+  recordsOf,
+  type UserDataRecord,
+} from './user-datasets';
+import type { WriteFailureNotice } from './write-failure-notice';
+
+type Entries<Name extends DatasetName> = Iterable<readonly [string, DatasetValue<Name>]>;
+
+/** What the notice calls a failure of the database. */
+const DATABASE = 'database';
+const log = createLogger('StorageService');
+
+export class UserData {
+  private userSnapshot: UserDataSnapshot | null = null;
+  private starting: Promise<void> | null = null;
+
+  constructor(
+    private readonly store: UserDataStore,
+    private readonly settings: SettingsStore,
+    private readonly notice: WriteFailureNotice,
+  ) {}
+
+  /** Never fails: without a database the string store serves. */
+  init(): Promise<void> {
+    this.starting ??= this.start();
+    return this.starting;
+  }
+
+  /** Completes when every change is stored, if need be by writing everything anew from memory. */
+  async flush(): Promise<void> {
+    try {
+      await this.store.awaitUserWrites();
+    } catch (error) {
+      if (!this.userSnapshot) throw error;
+      log.warn(
+        'Retrying user data flush from the in-memory snapshot',
+        'event=persistence.user.flush.retry',
+        'operation=flush',
+      );
+      await this.store.rewriteUserStores(snapshotToRecords(this.userSnapshot));
+      await this.store.awaitUserWrites();
+      log.info(
+        'User data flush recovered from the in-memory snapshot',
+        'event=persistence.user.flush.recovered',
+        'operation=flush',
+      );
+    }
+  }
+
+  /** Deletes every record in the database. Until the next start the string store serves. */
+  async clear(): Promise<void> {
+    await this.store.clearUserStores();
+    this.userSnapshot = null;
+    this.starting = null;
+  }
+
+  /** The entries of one set, as they are stored: copy what goes out. */
+  entries<Name extends DatasetName>(name: Name): ReadonlyMap<string, DatasetValue<Name>> {
+    return this.held(name);
+  }
+
+  /** Sets, then removes. False when the change could not be stored. */
+  change<Name extends DatasetName>(name: Name, puts: Entries<Name>, deletes: Iterable<string> = []): boolean {
+    const entries = this.held(name);
+    const changed = copies(puts);
+    for (const [key, value] of changed) entries.set(key, value);
+    const removed = [...deletes].filter((key) => entries.delete(key));
+    for (const key of removed) changed.delete(key);
+    return this.persist(name, entries, changed, removed);
+  }
+
+  /** The whole set anew, in this order. False when it could not be stored. */
+  replace<Name extends DatasetName>(name: Name, next: Entries<Name>): boolean {
+    const entries = copies(next);
+    const removed = [...this.held(name).keys()].filter((key) => !entries.has(key));
+    if (this.userSnapshot) (this.userSnapshot as Record<Name, DatasetEntries<Name>>)[name] = entries;
+    return this.persist(name, entries, entries, removed);
+  }
+
+  private async start(): Promise<void> {
+    try {
+      this.userSnapshot = await migrateLegacyUserData(this.store, this.settings);
+      log.info('User data initialized', 'event=persistence.user.init.completed', 'operation=init');
+    } catch (error) {
+      this.starting = null;
+      log.error(
+        'User data initialization failed; using the key-value store instead',
+        'event=persistence.user.init.failed',
+        'operation=init',
+        error,
+      );
+      // What failed to move is safe in the string store: no later flush may stop the viewer from leaving.
+      await this.store.awaitUserWrites().catch(() => {});
+    }
+  }
+
+  private held<Name extends DatasetName>(name: Name): DatasetEntries<Name> {
+    if (this.userSnapshot) return this.userSnapshot[name];
+    const dataset = datasetOf(name);
+    return dataset.decode(this.settings.get<unknown>(dataset.legacyKey, null)) as DatasetEntries<Name>;
+  }
+
+  private persist<Name extends DatasetName>(
+    name: Name,
+    entries: DatasetEntries<Name>,
+    changed: DatasetEntries<Name>,
+    removed: readonly string[],
+  ): boolean {
+    if (!changed.size && !removed.length) return true;
+    const { legacyKey, store, prefix, encode } = datasetOf(name);
+    if (this.userSnapshot) {
+      const deletes = removed.map((key) => prefix + key);
+      void this.persistUserRecords(store, recordsOf(name, changed), deletes);
+      return true;
+    }
+    if (entries.size) return this.settings.set(legacyKey, encode(entries));
+    this.settings.remove(legacyKey);
+    return true;
+  }
+
+  private async persistUserRecords(
+    store: UserStoreName,
+    puts: readonly UserDataRecord[],
+    deletes: readonly string[],
+  ): Promise<void> {
+    try {
+      await this.store.writeUserRecords(store, puts, deletes);
+      this.notice.succeeded(DATABASE);
+    } catch (error) {
+      log.error(
+        'User data persistence failed',
+        'event=persistence.user.write.failed',
+        'operation=write',
+        `store=${store}`,
+        error,
+      );
+      this.notice.failed(DATABASE);
+    }
+  }
+}
+
+/** So that no caller holds what is stored. */
+function copies<Name extends DatasetName>(entries: Entries<Name>): DatasetEntries<Name> {
+  return new Map(Array.from(entries, ([key, value]) => [key, copyValue(value)])) as DatasetEntries<Name>;
+}

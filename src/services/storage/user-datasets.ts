@@ -1,0 +1,191 @@
+/**
+ * The sets of the viewer's records: where each is kept in the database, and how it stands in the string store,
+ * which holds it whole where there is no database (as it did in earlier versions).
+ */
+
+import type { ProgrammeReminder } from '../reminders/reminder-store';
+import { joinCustomization, splitCustomization } from './customization-parts';
+import type { UserStoreName } from './persistence-db';
+import { asRecord } from './settings/stored-values';
+import {
+  type AudioPreference,
+  type CatchupProgress,
+  itemKey,
+  type OnlineSubtitlePick,
+  programmeKey,
+  type RecentLiveEntry,
+  type ResumePoint,
+  type StreamResolution,
+  type SubtitlePreference,
+  type VersionFactsRecord,
+  type WatchHistoryEntry,
+  type WatchlistEntry,
+} from './user-data-records';
+
+/** Fields beside a record's value that the stores' indexes cover. */
+interface IndexedFields {
+  updatedAt?: number;
+  expiresAt?: number;
+  scope?: string;
+}
+
+/** One record of a user store. */
+export interface UserDataRecord extends IndexedFields {
+  key: string;
+  value: unknown;
+}
+
+interface DatasetPlace<T> {
+  /** Key in the string store. */
+  legacyKey: string;
+  store: UserStoreName;
+  /** Every record key of the set begins with this; the entry's own key follows. */
+  prefix: string;
+  indexed?: (value: T) => IndexedFields;
+}
+
+export interface UserDataset<T> extends DatasetPlace<T> {
+  /** From the JSON of the string store, whatever it holds. Entries that can't be read are left out. */
+  decode: (stored: unknown) => Map<string, T>;
+  encode: (entries: ReadonlyMap<string, T>) => unknown;
+}
+
+/** Progress as it is stored: until its programme leaves the archive. */
+export type StoredCatchupProgress = CatchupProgress & { expiresAt: number };
+
+export const USER_DATASETS = {
+  favorites: listSet<string>((channelKey) => channelKey, {
+    legacyKey: 'favorites',
+    store: 'favorites',
+    prefix: 'favorite:',
+  }),
+  reminders: listSet<ProgrammeReminder>((reminder) => programmeKey(reminder.channelKey, reminder.startMs), {
+    legacyKey: 'reminders',
+    store: 'reminders',
+    prefix: 'reminder:',
+    indexed: (reminder) => ({ updatedAt: reminder.startMs }),
+  }),
+  channelCustomization: {
+    legacyKey: 'channel_custom',
+    store: 'channel-state',
+    prefix: 'custom:',
+    decode: splitCustomization,
+    encode: joinCustomization,
+  } as UserDataset<object>,
+  audioPrefs: mapSet<AudioPreference>(null, {
+    legacyKey: 'audio_prefs',
+    store: 'channel-state',
+    prefix: 'audio:',
+  }),
+  subtitlePrefs: mapSet<SubtitlePreference>(null, {
+    legacyKey: 'subtitle_prefs',
+    store: 'channel-state',
+    prefix: 'subtitle:',
+  }),
+  /** Seconds. */
+  subtitleOffsets: mapSet<number>(null, {
+    legacyKey: 'subtitle_offsets',
+    store: 'channel-state',
+    prefix: 'offset:',
+  }),
+  resume: mapSet<ResumePoint>(itemKey, {
+    legacyKey: 'resume',
+    store: 'playback-progress',
+    prefix: 'resume:',
+    indexed: ({ updatedAt }) => ({ updatedAt }),
+  }),
+  watchlist: mapSet<WatchlistEntry>(itemKey, {
+    legacyKey: 'watchlist',
+    store: 'watchlist',
+    prefix: 'watch:',
+    indexed: (entry) => ({ scope: `${entry.accountId}|${entry.kind}`, updatedAt: entry.addedAt }),
+  }),
+  onlineSubPicks: mapSet<OnlineSubtitlePick>(null, {
+    legacyKey: 'online_sub_picks',
+    store: 'online-sub-picks',
+    prefix: 'pick:',
+  }),
+  catchupProgress: mapSet<StoredCatchupProgress>(
+    (progress) => programmeKey(progress.channelKey, progress.progStart),
+    {
+      legacyKey: 'catchup_progress',
+      store: 'playback-progress',
+      prefix: 'catchup:',
+      indexed: ({ updatedAt, expiresAt }) => ({ updatedAt, expiresAt }),
+    },
+  ),
+  recentlyWatchedLive: listSet<RecentLiveEntry>((entry) => entry.channelKey, {
+    legacyKey: 'recently_watched_live',
+    store: 'recently-watched',
+    prefix: 'live:',
+    indexed: ({ updatedAt }) => ({ updatedAt }),
+  }),
+  watchHistory: mapSet<WatchHistoryEntry>(itemKey, {
+    legacyKey: 'watch_history',
+    store: 'recently-watched',
+    prefix: 'history:',
+    indexed: (entry) => ({ updatedAt: entry.watchedAt }),
+  }),
+  streamResolutions: mapSet<StreamResolution>(null, {
+    legacyKey: 'stream_resolutions',
+    store: 'channel-state',
+    prefix: 'resolution:',
+  }),
+  versionFacts: mapSet<VersionFactsRecord>(null, {
+    legacyKey: 'version_facts',
+    store: 'channel-state',
+    prefix: 'version-facts:',
+  }),
+};
+
+export type DatasetName = keyof typeof USER_DATASETS;
+export type DatasetValue<Name extends DatasetName> =
+  (typeof USER_DATASETS)[Name] extends UserDataset<infer T> ? T : never;
+export type DatasetEntries<Name extends DatasetName> = Map<string, DatasetValue<Name>>;
+
+export const DATASET_NAMES = Object.keys(USER_DATASETS) as DatasetName[];
+
+/** The records of one set as the database holds them. */
+export function recordsOf<Name extends DatasetName>(
+  name: Name,
+  entries: ReadonlyMap<string, DatasetValue<Name>>,
+): UserDataRecord[] {
+  const { prefix, indexed } = datasetOf(name);
+  return Array.from(entries, ([key, value]) => ({ key: prefix + key, value, ...indexed?.(value) }));
+}
+
+export function datasetOf<Name extends DatasetName>(name: Name): UserDataset<DatasetValue<Name>> {
+  return USER_DATASETS[name] as unknown as UserDataset<DatasetValue<Name>>;
+}
+
+/** Stands as a list of values. */
+function listSet<T>(keyOf: (value: T) => string, place: DatasetPlace<T>): UserDataset<T> {
+  return {
+    ...place,
+    decode: (stored) =>
+      new Map(
+        (Array.isArray(stored) ? (stored as T[]) : [])
+          .filter(isPresent)
+          .map((value) => [keyOf(value), value]),
+      ),
+    encode: (entries) => [...entries.values()],
+  };
+}
+
+/** Stands as a record by key; where the values tell their key themselves, theirs counts. */
+function mapSet<T>(keyOf: ((value: T) => string) | null, place: DatasetPlace<T>): UserDataset<T> {
+  return {
+    ...place,
+    decode: (stored) =>
+      new Map(
+        (Object.entries(asRecord(stored)) as [string, T][])
+          .filter(([, value]) => isPresent(value))
+          .map(([key, value]) => [keyOf ? keyOf(value) : key, value]),
+      ),
+    encode: (entries) => Object.fromEntries(entries),
+  };
+}
+
+function isPresent(value: unknown): boolean {
+  return value !== null && value !== undefined && value !== '';
+}

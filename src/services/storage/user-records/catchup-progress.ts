@@ -1,0 +1,112 @@
+/** How far programmes were watched from a channel's archive, as long as the archive holds them. */
+
+import { CONFIG } from '../../../config/config';
+import { copyValue } from '../copy-value';
+import type { UserData } from '../user-data';
+import { type CatchupProgress, programmeKey } from '../user-data-records';
+import type { StoredCatchupProgress } from '../user-datasets';
+
+const DAY_MS = 86_400_000;
+const MINUTE_MS = 60_000;
+
+/** Guide address to minutes. */
+type GuideOffsets = Readonly<Record<string, number>>;
+
+export function catchupRecords(data: UserData) {
+  const expiredKeys = (now: number): string[] =>
+    [...data.entries('catchupProgress')].filter(([, entry]) => entry.expiresAt <= now).map(([key]) => key);
+
+  /** What is still in an archive; the rest is forgotten on the way. */
+  const current = (now: number): ReadonlyMap<string, StoredCatchupProgress> => {
+    data.change('catchupProgress', [], expiredKeys(now));
+    return data.entries('catchupProgress');
+  };
+
+  return {
+    /** The fallback key finds progress that an earlier version stored. */
+    getCatchupProgress(
+      channelKey: string,
+      progStart: number,
+      now = Date.now(),
+      fallbackKey = '',
+    ): CatchupProgress | null {
+      if (!channelKey) return null;
+      const entries = current(now);
+      const entry =
+        entries.get(programmeKey(channelKey, progStart)) ??
+        (fallbackKey && entries.get(programmeKey(fallbackKey, progStart)));
+      return entry ? withoutExpiry(entry) : null;
+    },
+
+    /** One entry for each programme of the channel. */
+    getCatchupProgressList(channelKey: string, now = Date.now(), fallbackKey = ''): CatchupProgress[] {
+      if (!channelKey) return [];
+      const entries = [...current(now).values()];
+      const byStart = new Map<number, CatchupProgress>();
+      for (const key of new Set([channelKey, fallbackKey])) {
+        for (const entry of entries) {
+          if (entry.channelKey === key && !byStart.has(entry.progStart)) {
+            byStart.set(entry.progStart, withoutExpiry(entry));
+          }
+        }
+      }
+      return [...byStart.values()];
+    },
+
+    /** Newest first. */
+    getAllCatchupProgress: (now = Date.now()): CatchupProgress[] =>
+      Array.from(current(now).values(), withoutExpiry).sort((a, b) => b.updatedAt - a.updatedAt),
+
+    /** Finished programmes are kept too, so that lists can tell them from unfinished ones. */
+    setCatchupProgress(progress: CatchupProgress, archiveDays: number, now = Date.now()): void {
+      const days = archiveDays > 0 ? archiveDays : CONFIG.CATCHUP.FALLBACK_RETENTION_DAYS;
+      const expiresAt = progress.progEnd + days * DAY_MS;
+      const isBegun = progress.completed || progress.position >= CONFIG.CATCHUP.RESUME_MIN_SECS;
+      const key = programmeKey(progress.channelKey, progress.progStart);
+      if (isBegun && expiresAt > now) {
+        const expired = expiredKeys(now).filter((oldKey) => oldKey !== key);
+        data.change('catchupProgress', [[key, { ...progress, expiresAt }]], expired);
+      } else {
+        data.change('catchupProgress', [], [key, ...expiredKeys(now)]);
+      }
+    },
+
+    clearCatchupProgress(channelKey: string, progStart: number): void {
+      data.change('catchupProgress', [], [programmeKey(channelKey, progStart)]);
+    },
+
+    /** Programme times are keys: when the viewer shifts a guide, its entries move along. */
+    migrateCatchupEpgOffsets(
+      oldOffsets: GuideOffsets,
+      newOffsets: GuideOffsets,
+      guideUrlByChannelKey: ReadonlyMap<string, string>,
+    ): void {
+      let isShifted = false;
+      const moved = new Map<string, StoredCatchupProgress>();
+      for (const entry of data.entries('catchupProgress').values()) {
+        const url = entry.epgSourceUrl || guideUrlByChannelKey.get(entry.channelKey);
+        const shift = url ? ((newOffsets[url] ?? 0) - (oldOffsets[url] ?? 0)) * MINUTE_MS : 0;
+        const next = shift ? shifted(entry, shift, url!) : entry;
+        const key = programmeKey(next.channelKey, next.progStart);
+        const rival = moved.get(key);
+        if (!rival || next.updatedAt >= rival.updatedAt) moved.set(key, next);
+        isShifted ||= shift !== 0;
+      }
+      if (isShifted) data.replace('catchupProgress', moved);
+    },
+  };
+}
+
+function shifted(entry: StoredCatchupProgress, shiftMs: number, epgSourceUrl: string): StoredCatchupProgress {
+  return {
+    ...entry,
+    epgSourceUrl,
+    progStart: entry.progStart + shiftMs,
+    progEnd: entry.progEnd + shiftMs,
+    expiresAt: entry.expiresAt + shiftMs,
+  };
+}
+
+function withoutExpiry({ expiresAt: _, ...progress }: StoredCatchupProgress): CatchupProgress {
+  return copyValue(progress);
+}

@@ -1,0 +1,66 @@
+/** Favourite channels, by `streamKey`, in the order they were added. */
+
+import type { Channel } from '../../playlist/channel';
+import { streamKey, urlKey } from '../../sources/stream-keys';
+import type { SettingsStore } from '../settings-store';
+import type { UserData } from '../user-data';
+
+export function favoriteRecords(data: UserData, settings: SettingsStore) {
+  const getFavorites = (): string[] => [...data.entries('favorites').keys()];
+
+  /** False when the list could not be stored. */
+  const setFavorites = (channelKeys: readonly string[]): boolean =>
+    data.replace(
+      'favorites',
+      channelKeys.map((key) => [key, key]),
+    );
+
+  return {
+    getFavorites,
+    setFavorites,
+
+    /** True when the channel was added, false when it was taken out. */
+    toggleFavorite(channelKey: string): boolean {
+      const favorites = getFavorites();
+      const added = !favorites.includes(channelKey);
+      setFavorites(added ? [...favorites, channelKey] : favorites.filter((key) => key !== channelKey));
+      return added;
+    },
+
+    /**
+     * Moves favourites of earlier versions (by channel id or name, later by `urlKey`) to today's keys. A favourite
+     * whose channel isn't in the list, perhaps as its source failed this time, stays and is tried again.
+     */
+    migrateFavoriteKeys(channels: readonly Channel[]): void {
+      if (settings.get<unknown>('fav_stream_keyed', false) === true || !channels.length) return;
+      const favorites = getFavorites();
+      const present = new Set(channels.map(streamKey));
+      const missing = new Set(favorites.filter((key) => !present.has(key)));
+      const formerKey = settings.get<unknown>('fav_url_keyed', false) === true ? urlKey : formerId;
+      const found = missing.size ? groupByKey(channels, formerKey, missing) : new Map<string, string[]>();
+
+      if (found.size && !setFavorites(favorites.flatMap((key) => found.get(key) ?? [key]))) return;
+      if (found.size < missing.size) return;
+      settings.set('fav_url_keyed', true);
+      settings.set('fav_stream_keyed', true);
+    },
+  };
+}
+
+function formerId(channel: Channel): string {
+  return channel.id || channel.name;
+}
+
+/** The stream keys of the channels that had one of the wanted keys. */
+function groupByKey(
+  channels: readonly Channel[],
+  keyOf: (channel: Channel) => string,
+  wanted: ReadonlySet<string>,
+): Map<string, string[]> {
+  const found = new Map<string, string[]>();
+  for (const channel of channels) {
+    const key = keyOf(channel);
+    if (wanted.has(key)) found.set(key, [...(found.get(key) ?? []), streamKey(channel)]);
+  }
+  return found;
+}
