@@ -13,13 +13,18 @@ export interface UsageEvent {
 const MAX_QUEUED = 50;
 const FLUSH_DELAY_MS = 60_000;
 
-class UsageEvents {
+export class UsageEvents {
   private queue: UsageEvent[] = [];
   private timer: ReturnType<typeof setTimeout> | undefined;
   private watchingPage = false;
 
+  constructor(
+    private readonly isAllowed: () => boolean,
+    private readonly send: (events: readonly UsageEvent[]) => void,
+  ) {}
+
   track(name: string, detail = ''): void {
-    if (!isEnabled() || this.queue.length >= MAX_QUEUED) return;
+    if (!this.isAllowed() || this.queue.length >= MAX_QUEUED) return;
     this.queue.push({ name, detail });
     this.watchPage();
     this.timer ??= setTimeout(() => this.flush(), FLUSH_DELAY_MS);
@@ -28,7 +33,7 @@ class UsageEvents {
   flush(): void {
     const events = this.queue;
     this.discard();
-    if (events.length > 0 && isEnabled()) sendUsageEvents(events);
+    if (events.length > 0 && this.isAllowed()) this.send(events);
   }
 
   discard(): void {
@@ -46,19 +51,18 @@ class UsageEvents {
   }
 }
 
-export const usageEvents = new UsageEvents();
+export const usageEvents = new UsageEvents(
+  () => CONFIG.TMDB.PROXY_URL !== '' && StorageService.getUsageStats(),
+  sendUsageEvents,
+);
 
 /** Nobody waits for the outcome, and nothing is sent twice. */
 export function sendUsageEvents(events: readonly UsageEvent[]): void {
-  const url = `${CONFIG.TMDB.PROXY_URL.replace(/\/+$/, '')}/v1/events`;
+  const url = `${CONFIG.TMDB.PROXY_URL}/v1/events`;
   const batch = { platform: platform.id, version: CONFIG.VERSION, locale: currentLocale(), events };
   const body = new Blob([JSON.stringify(batch)], { type: 'text/plain' });
   if (sendBeacon(url, body)) return;
   void fetch(url, { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body }).catch(() => {});
-}
-
-function isEnabled(): boolean {
-  return CONFIG.TMDB.PROXY_URL !== '' && StorageService.getUsageStats();
 }
 
 function sendBeacon(url: string, body: Blob): boolean {

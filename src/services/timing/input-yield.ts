@@ -59,26 +59,23 @@ export function runGeneratorSync<Result>(steps: Generator<unknown, Result, unkno
  * Repeats a small step, for at most `budgetMs` in each animation frame, until it answers true. Tells whether
  * it got there before `isStopped`.
  */
-export function runInFrames(
+export async function runInFrames(
   step: () => boolean,
   isStopped: () => boolean,
   budgetMs: number,
 ): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    const runFrame = (): void => {
-      try {
-        const start = performance.now();
-        do {
-          if (isStopped()) return resolve(false);
-          if (step()) return resolve(true);
-        } while (performance.now() - start < budgetMs);
-        requestAnimationFrame(runFrame);
-      } catch (error) {
-        reject(error);
-      }
-    };
-    requestAnimationFrame(runFrame);
-  });
+  for (;;) {
+    await nextFrame();
+    const start = performance.now();
+    do {
+      if (isStopped()) return false;
+      if (step()) return true;
+    } while (performance.now() - start < budgetMs);
+  }
+}
+
+function nextFrame(): Promise<unknown> {
+  return new Promise((resolve) => requestAnimationFrame(resolve));
 }
 
 async function pauseUntilQuiet(quietMs: number): Promise<void> {
