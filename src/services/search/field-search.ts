@@ -1,11 +1,11 @@
 /** Ranked search over items with several fields, such as a channel with name and group. */
+import { mayHaveMore, type SearchHits, substringTier } from './search-hits';
+import { createFoldCache, foldText } from './text-fold';
+import { queryTokens } from './token-match';
+import { TopKHeap } from './top-k-heap';
+import { buildWordTable, scoreWords, type WordTable, wordMatchScore } from './word-table';
 
-export interface SearchHits<T> {
-  /** Best first. */
-  items: T[];
-  /** More items match than were returned, or may do. */
-  hasMore: boolean;
-}
+export type { SearchHits };
 
 export interface FieldDocument<T> {
   item: T;
@@ -13,11 +13,36 @@ export interface FieldDocument<T> {
   values: string[];
 }
 
+/** The fields of many items, one after the other. */
+export interface PackedIndex {
+  count: number;
+  values: string[];
+  /** Where the values of an item begin; one more than there are items. */
+  valueStart: Uint32Array;
+  /** Made by the first query that needs it. */
+  words: WordTable | null;
+}
+
+/** Matches by single words come behind those that hold the whole query. */
+const WORD_MATCH_SCORE = 10_000;
+/** What a match loses for each field before its own. */
+const LATER_FIELD_COST = 10;
+/** Score and position of a match make up one number. */
+const POSITIONS = 2 ** 24;
+
+const packedDocuments = new WeakMap<readonly FieldDocument<unknown>[], PackedIndex>();
+
 export function buildFieldDocuments<T>(
   items: readonly T[],
   fields: (item: T) => readonly string[],
 ): FieldDocument<T>[] {
-  return items.map((item) => ({ item, values: [...fields(item)] }));
+  const fold = createFoldCache();
+  return items.map((item) => ({ item, values: foldFields(fields(item), fold) }));
+}
+
+export function buildPackedIndex(items: readonly (readonly string[])[]): PackedIndex {
+  const fold = createFoldCache();
+  return packValues(items.map((fields) => foldFields(fields, fold)));
 }
 
 /** @param tokenFallback also match word by word when fewer than `limit` items hold the whole query */
@@ -27,7 +52,33 @@ export function searchFieldIndex<T>(
   limit: number,
   tokenFallback = true,
 ): SearchHits<T> {
-  return { items: [], hasMore: !!documents && !!query && !!limit && tokenFallback };
+  let index = packedDocuments.get(documents);
+  if (!index) {
+    index = packValues(documents.map(({ values }) => values));
+    packedDocuments.set(documents, index);
+  }
+  const { items, hasMore } = searchPackedIndex(index, query, limit, tokenFallback);
+  return { items: items.map((position) => documents[position]!.item), hasMore };
+}
+
+/** The same over a packed index; the items are positions. */
+export function searchPackedIndex(
+  index: PackedIndex,
+  query: string,
+  limit: number,
+  tokenFallback = true,
+): SearchHits<number> {
+  const folded = foldText(query.trim());
+  const tokens = queryTokens(query);
+  if (!folded || !tokens.length || limit <= 0) return { items: [], hasMore: false };
+  const best = new TopKHeap(limit);
+  const matched = new Uint8Array(index.count);
+  let matches = addSubstringMatches(index, folded, best, matched);
+  if (tokenFallback && matches < limit) matches += addWordMatches(index, tokens, best, matched);
+  return {
+    items: Array.from(best.sorted(), (match) => match % POSITIONS),
+    hasMore: mayHaveMore(matches, limit, index.count, tokenFallback),
+  };
 }
 
 /** All items that match, by the given fields. */
@@ -55,4 +106,66 @@ export function searchChannelsLocally<T extends SearchableChannel>(
   query: string,
 ): T[] {
   return searchItemsByFields(channels, channelSearchFields, query);
+}
+
+function foldFields(fields: readonly string[], fold: (text: string) => string): string[] {
+  return fields.filter((field) => field !== '').map(fold);
+}
+
+function packValues(items: readonly (readonly string[])[]): PackedIndex {
+  const values: string[] = [];
+  const valueStart = new Uint32Array(items.length + 1);
+  items.forEach((item, i) => {
+    for (const value of item) values.push(value);
+    valueStart[i + 1] = values.length;
+  });
+  return { count: items.length, values, valueStart, words: null };
+}
+
+/** Items with a value that holds the whole query; returns how many. */
+function addSubstringMatches(
+  { count, values, valueStart }: PackedIndex,
+  query: string,
+  best: TopKHeap,
+  matched: Uint8Array,
+): number {
+  let matches = 0;
+  for (let item = 0; item < count; item++) {
+    let score = Number.POSITIVE_INFINITY;
+    const first = valueStart[item]!;
+    for (let i = first; i < valueStart[item + 1]!; i++) {
+      const value = values[i]!;
+      const at = value.indexOf(query);
+      if (at < 0) continue;
+      const tier = substringTier(value, query, at);
+      score = Math.min(score, tier * 1000 + (i - first) * 100 + at * 10 + value.length);
+    }
+    if (score === Number.POSITIVE_INFINITY) continue;
+    best.add(score * POSITIONS + item);
+    matched[item] = 1;
+    matches++;
+  }
+  return matches;
+}
+
+/** Further items that answer every word of the query; returns how many. */
+function addWordMatches(
+  index: PackedIndex,
+  tokens: readonly string[],
+  best: TopKHeap,
+  matched: Uint8Array,
+): number {
+  index.words ??= buildWordTable(index.values);
+  const { count, valueStart, words } = index;
+  const scores = scoreWords(words, tokens);
+  if (!scores) return 0;
+  let matches = 0;
+  for (let item = 0; item < count; item++) {
+    if (matched[item]) continue;
+    const score = wordMatchScore(words, scores, valueStart[item]!, valueStart[item + 1]!, LATER_FIELD_COST);
+    if (score === null) continue;
+    best.add((WORD_MATCH_SCORE + score) * POSITIONS + item);
+    matches++;
+  }
+  return matches;
 }

@@ -1,9 +1,22 @@
 /** Ranked search over names, such as the titles of films, each with an optional second name and popularity. */
-import type { SearchHits } from './field-search';
+import { nextTurn } from '../timing/next-turn';
+import {
+  mayHaveMore,
+  type SearchHits,
+  substringTier,
+  TIER_TEXT_START,
+  TIER_WHOLE_TEXT,
+  TIER_WORD_START,
+} from './search-hits';
+import { createFoldCache, foldText } from './text-fold';
+import { queryTokens } from './token-match';
+import { TopKHeap } from './top-k-heap';
+import { buildWordTable, scoreWords, type WordTable, wordMatchScore } from './word-table';
 
 export interface NamedItem {
   name: string;
   searchAlias?: string;
+  /** Popularity. */
   searchRank?: number;
 }
 
@@ -11,26 +24,56 @@ export interface NameIndex<T> {
   items: readonly T[];
   /** The folded names. */
   values: string[];
-  aliases: string[];
-  ranks: Float32Array | null;
+  /** The folded second names, '' where there is none; null when no item has one. */
+  aliases: string[] | null;
+  /** Null when all items are equally popular. */
+  ranking: Ranking | null;
+  /** The words of each name and, with aliases, of each alias behind it. Made by the first query that needs it. */
+  words: WordTable | null;
 }
 
+/** The items by popularity, the most popular first. */
+interface Ranking {
+  itemAt: Uint32Array;
+  placeOf: Uint32Array;
+}
+
+/** Joins the names of one title. */
+const NAME_SEGMENT_SEPARATOR = ' / ';
+const SLICE_NAMES = 4000;
+
+/** Behind all tiers of a match of the whole query. */
+const TIER_WORDS = 10;
+/** Tier, position, length and place by popularity of a match make up one number, the first weighing most. */
+const PLACES = 2 ** 24;
+const PARTS = 2 ** 12;
+
 export function buildNameIndex<T extends NamedItem>(items: readonly T[]): NameIndex<T> {
-  return { items, values: [], aliases: [], ranks: null };
+  const fold = createFoldCache();
+  const ranked = items.some((item) => item.searchRank);
+  return nameIndex(
+    items,
+    items.map((item) => fold(item.name)),
+    items.map((item) => fold(item.searchAlias ?? '')),
+    ranked ? items.map((item) => item.searchRank ?? 0) : [],
+  );
 }
 
 /** An index over positions, built in slices between which the thread serves other work. */
 export async function buildNameIndexSlices(
   names: readonly string[],
-  aliases?: readonly string[],
-  ranks?: readonly number[],
+  aliases: readonly string[] = [],
+  ranks: readonly number[] = [],
 ): Promise<NameIndex<number>> {
-  return {
-    items: [],
-    values: [...names],
-    aliases: [...(aliases ?? [])],
-    ranks: ranks ? new Float32Array() : null,
-  };
+  const fold = createFoldCache();
+  const foldedNames: string[] = [];
+  const foldedAliases: string[] = [];
+  for (let i = 0; i < names.length; i++) {
+    if (i > 0 && i % SLICE_NAMES === 0) await nextTurn();
+    foldedNames.push(fold(names[i]!));
+    foldedAliases.push(fold(aliases[i] ?? ''));
+  }
+  return nameIndex([...names.keys()], foldedNames, foldedAliases, ranks);
 }
 
 export function searchNameIndex<T>(
@@ -39,10 +82,120 @@ export function searchNameIndex<T>(
   limit: number,
   tokenFallback = true,
 ): SearchHits<T> {
-  return { items: [], hasMore: !!index && !!query && !!limit && tokenFallback };
+  const folded = foldText(query.trim());
+  if (!folded || limit <= 0) return { items: [], hasMore: false };
+  const { items, ranking } = index;
+  const best = new TopKHeap(limit);
+  const matched = new Uint8Array(items.length);
+  let matches = addNameMatches(index, folded, best, matched);
+  if (tokenFallback && matches < limit) matches += addWordMatches(index, queryTokens(query), best, matched);
+  return {
+    items: Array.from(best.sorted(), (match) => {
+      const place = match % PLACES;
+      return items[ranking ? ranking.itemAt[place]! : place]!;
+    }),
+    hasMore: mayHaveMore(matches, limit, items.length, tokenFallback),
+  };
 }
 
 /** All items whose name holds the query, best first. */
 export function searchItemsByName<T extends NamedItem>(items: readonly T[], query: string): T[] {
   return searchNameIndex(buildNameIndex(items), query, items.length, false).items;
+}
+
+function nameIndex<T>(
+  items: readonly T[],
+  values: string[],
+  aliases: string[],
+  ranks: readonly number[],
+): NameIndex<T> {
+  return {
+    items,
+    values,
+    aliases: aliases.some((alias) => alias !== '') ? aliases : null,
+    ranking: ranks.length === items.length ? rankingOf(Float32Array.from(ranks)) : null,
+    words: null,
+  };
+}
+
+function rankingOf(ranks: Float32Array): Ranking {
+  const itemAt = Uint32Array.from(ranks.keys()).sort((a, b) => ranks[b]! - ranks[a]! || a - b);
+  const placeOf = new Uint32Array(itemAt.length);
+  itemAt.forEach((item, place) => {
+    placeOf[item] = place;
+  });
+  return { itemAt, placeOf };
+}
+
+/** A match as one number; the smaller, the better. */
+function matchKey(tier: number, position: number, length: number, place: number): number {
+  const parts = (tier * PARTS + Math.min(position, PARTS - 1)) * PARTS + Math.min(length, PARTS - 1);
+  return parts * PLACES + place;
+}
+
+/** Items whose name or alias holds the whole query; returns how many. */
+function addNameMatches<T>(index: NameIndex<T>, query: string, best: TopKHeap, matched: Uint8Array): number {
+  const { values, aliases, ranking } = index;
+  let matches = 0;
+  for (let item = 0; item < values.length; item++) {
+    const name = placeInText(values[item]!, query);
+    const alias = aliases && placeInText(aliases[item]!, query);
+    const place = !name || (alias && isBetter(alias, name)) ? alias : name;
+    if (!place) continue;
+    best.add(matchKey(place.tier, place.position, place.length, ranking ? ranking.placeOf[item]! : item));
+    matched[item] = 1;
+    matches++;
+  }
+  return matches;
+}
+
+interface TextPlace {
+  tier: number;
+  position: number;
+  length: number;
+}
+
+function isBetter(a: TextPlace, b: TextPlace): boolean {
+  return a.tier < b.tier || (a.tier === b.tier && a.position < b.position);
+}
+
+/** Where a text holds the query; each of several names joined in it counts like a text of its own. */
+function placeInText(text: string, query: string): TextPlace | null {
+  const position = text.indexOf(query);
+  if (position < 0) return null;
+  const tier = substringTier(text, query, position);
+  if (tier === TIER_WORD_START && text.endsWith(NAME_SEGMENT_SEPARATOR, position)) {
+    const end = text.indexOf(NAME_SEGMENT_SEPARATOR, position);
+    const length = (end < 0 ? text.length : end) - position;
+    return { tier: length === query.length ? TIER_WHOLE_TEXT : TIER_TEXT_START, position: 0, length };
+  }
+  if (tier === TIER_TEXT_START && text.indexOf(NAME_SEGMENT_SEPARATOR) === query.length) {
+    return { tier: TIER_WHOLE_TEXT, position, length: query.length };
+  }
+  return { tier, position, length: text.length };
+}
+
+/** Further items that answer every word of the query; returns how many. */
+function addWordMatches<T>(
+  index: NameIndex<T>,
+  tokens: readonly string[],
+  best: TopKHeap,
+  matched: Uint8Array,
+): number {
+  const { values, aliases, ranking } = index;
+  index.words ??= buildWordTable(aliases ? values.flatMap((name, item) => [name, aliases[item]!]) : values);
+  const scores = tokens.length ? scoreWords(index.words, tokens) : null;
+  if (!scores) return 0;
+  const textsPerItem = aliases ? 2 : 1;
+  let matches = 0;
+  for (let item = 0; item < values.length; item++) {
+    if (matched[item]) continue;
+    const text = item * textsPerItem;
+    const score = wordMatchScore(index.words, scores, text, text + textsPerItem, 0);
+    if (score === null) continue;
+    const place = ranking ? ranking.placeOf[item]! : item;
+    best.add(matchKey(TIER_WORDS, score, values[item]!.length, place));
+    matches++;
+  }
+  return matches;
 }
