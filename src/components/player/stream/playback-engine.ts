@@ -1,4 +1,4 @@
-/** The common face of the HLS and the DASH engine. */
+/** The common face of the playback engines, and what the stream loader lends them for one load. */
 
 import type { TrackOption } from './track-options';
 
@@ -14,6 +14,7 @@ export interface EngineStreamInfo {
   audioAtmos?: boolean;
 }
 
+/** The adapter over the HLS or the DASH engine. */
 export interface PlaybackEngine {
   audioOptions(): TrackOption[];
   /** True when the engine took the choice. */
@@ -24,4 +25,23 @@ export interface PlaybackEngine {
   streamInfo(): EngineStreamInfo | null;
   /** Nothing, or a promise that settles once the engine has let go of the media element. */
   destroy(): void | Promise<void>;
+}
+
+/** One load, as the engine that plays it sees it. Nothing here acts once a newer load has begun. */
+export interface EngineLoad {
+  readonly url: string;
+  readonly element: HTMLVideoElement;
+  /** Names the load in log lines. */
+  readonly label: string;
+  isCurrent(): boolean;
+  /** The element's position and states for log lines. */
+  mediaState(): string;
+  /** Starts the element; a refusal is only logged, with the path that it came by. */
+  start(path: string): void;
+  /** Gives up on the engine: the element tries the address itself. */
+  playDirectly(): void;
+  /** The load can't go on. */
+  fail(): void;
+  audioTracksUpdated(): void;
+  subtitleTracksUpdated(): void;
 }

@@ -1,7 +1,18 @@
 /** Makes the one media element play a stream, through itself or through a playback engine. */
 
+import { platform } from '../../../platform/platform';
+import { createLogger } from '../../../services/log/logger';
+import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
+import { detectContentType } from './content-type-probe';
+import { type DrmLabel, dashEngine, errorCodes, loadWithDash } from './dash-engine';
+import { loadDashEngine } from './dash-library';
+import { drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf, needsEngineDrm } from './drm-config';
+import { loadHlsLibrary, loadWithHls } from './hls-engine';
 import type { ManifestTracks } from './manifest-tracks';
-import type { EngineStreamInfo, PlaybackEngine } from './playback-engine';
+import { loadMpegtsLibrary, loadWithMpegts, type MpegtsPlayer } from './mpegts-engine';
+import { NativePlayback } from './native-playback';
+import type { EngineLoad, EngineStreamInfo, PlaybackEngine } from './playback-engine';
+import { choosePath } from './playback-path';
 import type { TrackOption } from './track-options';
 
 /** A channel's stream properties, by lower-case name. */
@@ -31,26 +42,73 @@ export interface LoadOptions {
   direct?: boolean;
 }
 
+/** The end of an engine that the next load has to wait for. */
+interface Teardown {
+  promise: Promise<void>;
+  /** The load that the engine played. */
+  label: string;
+}
+
+const log = createLogger('Player');
+
 export class PlaybackPipeline {
   private videoEl: HTMLVideoElement | null = null;
-  private engine: PlaybackEngine | null = null;
+  private engine: { kind: 'HLS' | 'DASH'; adapter: PlaybackEngine } | null = null;
+  private mpegtsPlayer: MpegtsPlayer | null = null;
+  private engineTeardown: Teardown | null = null;
+  /** A load waits for an engine to come or to go. */
+  private msePending = false;
   private loadToken = 0;
-  private activeDrm = '';
+  private activeDrm: DrmLabel = '';
+  /** Aborted when a newer load begins. */
+  private superseded = new AbortController();
+  private readonly videoLoadLabels = new WeakMap<HTMLVideoElement, string>();
+  private readonly native: NativePlayback;
 
-  constructor(private readonly callbacks: PipelineCallbacks) {}
+  constructor(private readonly callbacks: PipelineCallbacks) {
+    this.native = new NativePlayback({
+      onManifest: (tracks) => callbacks.onManifest(tracks),
+      playWithDash: (load, drm) => this.playWithDash(load, drm),
+      setDrm: (label) => {
+        this.activeDrm = label;
+      },
+    });
+    warmEngines();
+  }
 
   setVideoElement(element: HTMLVideoElement | null): void {
+    if (element === this.videoEl) return;
+    this.engineTeardown = null;
+    this.native.release();
     this.videoEl = element;
   }
 
   /** Starts a new playback; the outcome shows in the element's events and in the callbacks. */
-  load(_url: string, _extras: StreamProperties | null, _options: LoadOptions = {}): void {
-    if (this.videoEl) this.loadToken++;
+  load(url: string, extras: StreamProperties | null, options: LoadOptions = {}): void {
+    const element = this.videoEl;
+    if (!element) return;
+    this.destroy();
+    const load = this.createLoad(url, element);
+    this.videoLoadLabels.set(element, load.label);
+    const play = () => {
+      this.msePending = false;
+      void this.loadSource(load, extras, options);
+    };
+    if (this.engineTeardown) {
+      this.awaitTeardown(this.engineTeardown, load, play, () => this.load(url, extras, options));
+    } else {
+      play();
+    }
   }
 
   /** Ends what plays; late results of earlier loads are dropped. */
   destroy(): void {
     this.loadToken++;
+    this.superseded.abort();
+    this.superseded = new AbortController();
+    this.native.release();
+    this.destroyEngines();
+    this.activeDrm = '';
   }
 
   currentLoadToken(): number {
@@ -58,42 +116,266 @@ export class PlaybackPipeline {
   }
 
   /** The log label of the element's last load. */
-  videoLabel(_element: HTMLVideoElement): string {
-    return this.callbacks.playbackLabel(this.loadToken);
+  videoLabel(element: HTMLVideoElement): string {
+    return this.videoLoadLabels.get(element) ?? this.callbacks.playbackLabel(this.loadToken);
   }
 
   /** True while an HLS or DASH engine holds the track lists. */
   isMseActive(): boolean {
-    return this.engine !== null;
+    return this.engine !== null || this.msePending;
   }
 
   /** True while the MPEG-TS engine plays: the element then reports positions that are long gone. */
   isMpegtsActive(): boolean {
-    return false;
+    return this.mpegtsPlayer !== null;
   }
 
   mseAudioOptions(): TrackOption[] {
-    return this.engine?.audioOptions() ?? [];
+    return this.engine?.adapter.audioOptions() ?? [];
   }
 
   mseSubtitleOptions(): TrackOption[] {
-    return this.engine?.subtitleOptions() ?? [];
+    return this.engine?.adapter.subtitleOptions() ?? [];
   }
 
   setMseAudioTrack(index: number): boolean {
-    return this.engine?.setAudioTrack(index) ?? false;
+    return this.engine?.adapter.setAudioTrack(index) ?? false;
   }
 
   setMseSubtitleTrack(index: number): boolean {
-    return this.engine?.setSubtitleTrack(index) ?? false;
+    return this.engine?.adapter.setSubtitleTrack(index) ?? false;
   }
 
   streamInfo(): EngineStreamInfo | null {
-    return this.engine?.streamInfo() ?? null;
+    return this.engine?.adapter.streamInfo() ?? null;
   }
 
   /** "Widevine", "ClearKey", "PlayReady", or empty. */
-  drmLabel(): string {
+  drmLabel(): DrmLabel {
     return this.activeDrm;
   }
+
+  /** Two engines on one element would fight over it, so the new load waits until the old one is gone. */
+  private awaitTeardown(teardown: Teardown, load: EngineLoad, play: () => void, retry: () => void): void {
+    const startedAt = performance.now();
+    const fields = () => [load.label, `owner=${teardown.label}`, elapsedSince(startedAt)];
+    const isWanted = (): boolean => {
+      if (load.isCurrent()) return true;
+      const reason = load.element === this.videoEl ? 'superseded' : 'video_replaced';
+      log.info(
+        'Queued playback cancelled',
+        'event=playback.mse.teardown.cancelled',
+        ...fields(),
+        `reason=${reason}`,
+      );
+      return false;
+    };
+    this.msePending = true;
+    log.info('Playback waiting for MSE teardown', 'event=playback.mse.teardown.wait', ...fields());
+    teardown.promise.then(
+      () => {
+        if (!isWanted()) return;
+        log.info('Playback resuming after MSE teardown', 'event=playback.mse.teardown.resumed', ...fields());
+        play();
+      },
+      (error: unknown) => {
+        if (!isWanted()) return;
+        this.msePending = false;
+        log.warn(
+          'Playback blocked by failed MSE teardown',
+          'event=playback.mse.teardown.blocked',
+          ...fields(),
+          error,
+        );
+        // The engine still holds this element, but it can't hold another one.
+        this.callbacks.replaceElement();
+        if (this.videoEl && this.videoEl !== load.element) retry();
+        else load.fail();
+      },
+    );
+  }
+
+  private async loadSource(
+    load: EngineLoad,
+    extras: StreamProperties | null,
+    { direct = false }: LoadOptions,
+  ): Promise<void> {
+    if (platform.media.nativeHlsAndTs) {
+      await this.native.load(load, extras, direct, this.superseded.signal);
+      return;
+    }
+    if (direct) {
+      log.info('Selected direct playback', 'event=playback.path.direct', load.label, 'reason=direct');
+      load.playDirectly();
+      return;
+    }
+    const type = await detectContentType(load.url, this.superseded.signal);
+    if (!load.isCurrent()) return;
+    const path = choosePath(load.url, type);
+    log.info(
+      'loadStream',
+      load.label,
+      redactStreamUrl(load.url),
+      `| content-type: ${type || '(none)'}`,
+      `| catchup: ${this.callbacks.isCatchup()}`,
+      `| isHls: ${path === 'hls'} | isTs: ${path === 'mpegts'} | isFlv: ${path === 'flv'} | isDash: ${path === 'dash'}`,
+    );
+    log.info(
+      'Selected a playback path',
+      `event=playback.path.${path === 'flv' ? 'mpegts' : path}`,
+      load.label,
+      'reason=probe',
+    );
+    if (path === 'direct') load.playDirectly();
+    else if (path === 'hls') await this.playWithHls(load, extras);
+    else if (path === 'dash') await this.playDashStream(load, extras);
+    else await this.playWithMpegts(load, path === 'flv');
+  }
+
+  private async playWithMpegts(load: EngineLoad, isFlv: boolean): Promise<void> {
+    const mpegts = await loadMpegtsLibrary().catch(() => null);
+    if (load.isCurrent()) this.mpegtsPlayer = loadWithMpegts(mpegts, load, isFlv);
+  }
+
+  private async playWithHls(load: EngineLoad, extras: StreamProperties | null): Promise<void> {
+    this.msePending = true;
+    const library = await loadHlsLibrary().catch(() => null);
+    if (!load.isCurrent()) return;
+    this.msePending = false;
+    const adapter = loadWithHls(library, load, extras);
+    this.engine = adapter && { kind: 'HLS', adapter };
+  }
+
+  private async playDashStream(load: EngineLoad, extras: StreamProperties | null): Promise<void> {
+    const drm = drmConfigFromExtras(extras);
+    if (drm?.type === 'unsupported') {
+      log.warn(
+        'Unsupported DASH DRM',
+        'event=playback.dash.drm.unsupported',
+        load.label,
+        `type=${keySystemNameOf(drm)}`,
+      );
+      load.fail();
+      return;
+    }
+    await this.playWithDash(load, needsEngineDrm(drm) ? drm : null);
+  }
+
+  private async playWithDash(load: EngineLoad, drm: EngineDrmConfig | null): Promise<void> {
+    this.msePending = true;
+    log.info(
+      'Starting the DASH engine',
+      'event=playback.dash.init.started',
+      load.label,
+      `drm=${drm?.type ?? 'none'}`,
+    );
+    try {
+      const shaka = await loadDashEngine();
+      if (!load.isCurrent()) return;
+      const player = new shaka.Player();
+      this.engine = { kind: 'DASH', adapter: dashEngine(player) };
+      this.msePending = false;
+      await loadWithDash(shaka, player, load, drm, (label) => {
+        this.activeDrm = label;
+      });
+    } catch (error) {
+      if (!load.isCurrent()) return;
+      this.destroyEngines();
+      log.warn('DASH playback failed', 'event=playback.dash.init.failed', load.label, errorCodes(error));
+      load.fail();
+    }
+  }
+
+  private destroyEngines(): void {
+    const { engine, videoEl } = this;
+    this.msePending = false;
+    this.engine = null;
+    if (engine) {
+      const label = videoEl ? this.videoLabel(videoEl) : this.callbacks.playbackLabel(this.loadToken);
+      this.destroyEngine(engine.adapter, label, `source=${engine.kind}`);
+    }
+    this.mpegtsPlayer?.destroy();
+    this.mpegtsPlayer = null;
+  }
+
+  private destroyEngine(adapter: PlaybackEngine, label: string, source: string): void {
+    const startedAt = performance.now();
+    const completed = () => {
+      const elapsed = elapsedSince(startedAt);
+      log.info('MSE engine destroyed', 'event=playback.mse.destroy.completed', label, source, elapsed);
+    };
+    log.info('Destroying MSE engine', 'event=playback.mse.destroy.started', label, source);
+    const promise = adapter.destroy();
+    if (!promise) {
+      completed();
+      return;
+    }
+    const teardown = { promise, label };
+    this.engineTeardown = teardown;
+    promise.then(
+      () => {
+        if (this.engineTeardown === teardown) this.engineTeardown = null;
+        completed();
+      },
+      // The record stays: the engine may still hold the element.
+      (error: unknown) =>
+        log.warn(
+          'MSE engine teardown failed',
+          'event=playback.mse.destroy.failed',
+          label,
+          elapsedSince(startedAt),
+          error,
+        ),
+    );
+  }
+
+  private createLoad(url: string, element: HTMLVideoElement): EngineLoad {
+    const { callbacks } = this;
+    const token = this.loadToken;
+    const label = callbacks.playbackLabel(token);
+    let failed = false;
+    const isCurrent = () => token === this.loadToken && element === this.videoEl;
+    const start = (path: string): void => {
+      element.play().catch((error: DOMException) => {
+        if (!isCurrent()) return;
+        log.warn('Playback start refused', 'event=playback.play.rejected', label, `path=${path}`, error.name);
+      });
+    };
+    return {
+      url,
+      element,
+      label,
+      isCurrent,
+      start,
+      mediaState: () => callbacks.mediaState(element),
+      playDirectly() {
+        element.src = url;
+        start('direct');
+      },
+      fail() {
+        if (failed || !isCurrent()) return;
+        failed = true;
+        callbacks.onError();
+      },
+      audioTracksUpdated() {
+        if (isCurrent()) callbacks.onAudioTracksUpdated();
+      },
+      subtitleTracksUpdated() {
+        if (isCurrent()) callbacks.onSubtitleTracksUpdated();
+      },
+    };
+  }
+}
+
+/** Fetches the live engines while the page is idle, so that the first channel needn't wait for them. */
+function warmEngines(): void {
+  requestIdleCallback(() => {
+    void loadHlsLibrary()
+      .catch(() => {})
+      .then(() => requestIdleCallback(() => void loadMpegtsLibrary().catch(() => {})));
+  });
+}
+
+function elapsedSince(startedAt: number): string {
+  return `elapsedMs=${Math.round(performance.now() - startedAt)}`;
 }

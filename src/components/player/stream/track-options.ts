@@ -3,6 +3,8 @@
 import { toIso6391 } from '../../../services/languages/iso-639';
 import type { ManifestAudio, ManifestSubtitle } from './manifest-tracks';
 
+export type { ManifestTracks, VariantFacts } from './manifest-tracks';
+
 export interface TrackOption {
   /** The position in the list the option was built from. */
   index: number;

@@ -1,0 +1,189 @@
+/** Plays DASH streams, protected or not. */
+
+import type Shaka from 'shaka-player';
+import { CONFIG } from '../../../config/config';
+import { createLogger } from '../../../services/log/logger';
+import type { DashLibrary } from './dash-library';
+import type { EngineDrmConfig } from './drm-config';
+import type { EngineLoad, PlaybackEngine } from './playback-engine';
+import { codecCode } from './stream-labels';
+
+export type DrmLabel = 'Widevine' | 'ClearKey' | 'PlayReady' | '';
+
+const KEY_SYSTEMS = { clearkey: 'org.w3.clearkey', widevine: 'com.widevine.alpha' } as const;
+
+const log = createLogger('Player');
+
+/** The engine's tracks and facts in the player's terms. */
+export function dashEngine(player: Shaka.Player): PlaybackEngine {
+  return {
+    audioOptions: () =>
+      player.getAudioTracks().map((track, index) => ({
+        index,
+        name: track.label ?? '',
+        lang: track.language ?? '',
+        isDefault: track.primary,
+        active: track.active,
+      })),
+    setAudioTrack(index) {
+      const track = player.getAudioTracks()[index];
+      if (!track) return false;
+      if (!track.active) player.selectAudioTrack(track);
+      return true;
+    },
+    subtitleOptions: () =>
+      player.getTextTracks().map((track, index) => ({
+        index,
+        name: track.label ?? '',
+        lang: track.language ?? '',
+        isDefault: track.primary,
+        isForced: track.forced,
+        active: track.active,
+      })),
+    setSubtitleTrack(index) {
+      const tracks = player.getTextTracks();
+      if (index < 0) {
+        if (tracks.some((track) => track.active)) player.selectTextTrack(null);
+        return true;
+      }
+      const track = tracks[index];
+      if (!track) return false;
+      if (!track.active) player.selectTextTrack(track);
+      return true;
+    },
+    streamInfo() {
+      const variant = player.getVariantTracks().find((track) => track.active);
+      if (!variant) return null;
+      return {
+        videoCodec: variant.videoCodec ?? '',
+        audioCodec: variant.audioCodec ?? '',
+        videoRange: variant.hdr ?? '',
+        frameRate: variant.frameRate ?? 0,
+        audioChannels: variant.channelsCount ? String(variant.channelsCount) : '',
+        audioAtmos: variant.spatialAudio && codecCode(variant.audioCodec ?? '') === 'ec-3',
+      };
+    },
+    destroy: () => player.destroy(),
+  };
+}
+
+/**
+ * Sets the engine up for one stream and plays it. Throws when the engine refuses the settings; the promise
+ * rejects when it can't attach or load. Errors while playing go to `load.fail`, the first one only.
+ */
+export function loadWithDash(
+  shaka: DashLibrary,
+  player: Shaka.Player,
+  load: EngineLoad,
+  drm: EngineDrmConfig | null,
+  onDrm: (label: DrmLabel) => void,
+): Promise<void> {
+  if (drm) addLicenseHeaders(shaka, player, drm.headers);
+  if (drm && drm.unsupportedOptions.length > 0) {
+    const options = `options=${drm.unsupportedOptions.join(',')}`;
+    log.warn('Ignoring DRM options', 'event=playback.dash.drm.options.unsupported', load.label, options);
+  }
+  if (!player.configure(engineSettings(drm))) {
+    log.warn('The DASH engine refused its settings', 'event=playback.dash.drm.failed', load.label);
+    throw new Error('DASH engine settings refused');
+  }
+  subscribe(shaka, player, load);
+  return play(player, load, drm, onDrm);
+}
+
+/** Category and number of an engine error, for log lines. */
+export function errorCodes(error: unknown): string {
+  if (typeof error !== 'object' || error === null) return 'code=unknown';
+  const { category = 'unknown', code = 'unknown' } = error as { category?: unknown; code?: unknown };
+  return `category=${category} code=${code}`;
+}
+
+async function play(
+  player: Shaka.Player,
+  load: EngineLoad,
+  drm: EngineDrmConfig | null,
+  onDrm: (label: DrmLabel) => void,
+): Promise<void> {
+  const startedAt = performance.now();
+  const elapsed = () => `elapsedMs=${Math.round(performance.now() - startedAt)}`;
+  await player.attach(load.element);
+  if (!load.isCurrent()) return;
+  log.info('Loading the DASH stream', 'event=playback.dash.load.started', load.label, elapsed());
+  await player.load(load.url);
+  if (!load.isCurrent()) return;
+
+  const keySystem = player.keySystem() || 'none';
+  const label = drmLabelOf(drm, keySystem);
+  onDrm(label);
+  log.info(
+    'DASH stream loaded',
+    'event=playback.dash.load.completed',
+    load.label,
+    elapsed(),
+    `keySystem=${keySystem}`,
+    `mediaKeys=${load.element.mediaKeys !== null}`,
+    load.mediaState(),
+  );
+  if (label) log.info('DRM ready', 'event=playback.dash.drm.ready', load.label, `drm=${label}`);
+  load.audioTracksUpdated();
+  load.subtitleTracksUpdated();
+  load.start('dash');
+}
+
+function engineSettings(drm: EngineDrmConfig | null): object {
+  const streaming = { bufferingGoal: CONFIG.PLAYER.BUFFER_LENGTH };
+  if (!drm) return { streaming };
+  const keySystem = KEY_SYSTEMS[drm.type];
+  const hasKeys = drm.type === 'clearkey' && Object.keys(drm.clearKeys).length > 0;
+  return {
+    streaming,
+    drm: {
+      preferredKeySystems: [keySystem],
+      servers: drm.licenseUrl ? { [keySystem]: drm.licenseUrl } : {},
+      ...(hasKeys ? { clearKeys: drm.clearKeys } : {}),
+    },
+  };
+}
+
+function addLicenseHeaders(shaka: DashLibrary, player: Shaka.Player, headers: Record<string, string>): void {
+  if (Object.keys(headers).length === 0) return;
+  const network = player.getNetworkingEngine();
+  if (!network) throw new Error('License request filters are unavailable');
+  network.registerRequestFilter((type, request) => {
+    if (type === shaka.net.NetworkingEngine.RequestType.LICENSE) Object.assign(request.headers, headers);
+  });
+}
+
+function drmLabelOf(drm: EngineDrmConfig | null, keySystem: string): DrmLabel {
+  const type = drm?.type ?? (keySystem === KEY_SYSTEMS.clearkey ? 'clearkey' : null);
+  if (type === 'clearkey') return 'ClearKey';
+  return type === 'widevine' || keySystem === KEY_SYSTEMS.widevine ? 'Widevine' : '';
+}
+
+function subscribe(shaka: DashLibrary, player: Shaka.Player, load: EngineLoad): void {
+  const variantChanged = (event: Event): void => {
+    if (!load.isCurrent()) return;
+    const info = dashEngine(player).streamInfo();
+    const { videoWidth, videoHeight } = load.element;
+    log.info(
+      'DASH variant changed',
+      'event=playback.dash.variant.changed',
+      load.label,
+      `reason=${event.type}`,
+      `size=${videoWidth}x${videoHeight}`,
+      `video=${info?.videoCodec || 'unknown'}`,
+      `audio=${info?.audioCodec || 'unknown'}`,
+      `fps=${info?.frameRate ?? 0}`,
+      load.mediaState(),
+    );
+    load.audioTracksUpdated();
+  };
+  player.addEventListener('adaptation', variantChanged);
+  player.addEventListener('variantchanged', variantChanged);
+  player.addEventListener('textchanged', () => load.subtitleTracksUpdated());
+  player.addEventListener('error', (event) => {
+    const error = (event as Event & { detail?: Shaka.util.Error }).detail;
+    log.warn('DASH engine error', 'event=playback.dash.error', load.label, errorCodes(error));
+    if (error?.severity === shaka.util.Error.Severity.CRITICAL) load.fail();
+  });
+}

@@ -1,0 +1,138 @@
+/** Plays HLS streams, and keeps them going through a few errors in a row. */
+
+import type Hls from 'hls.js';
+import type { ErrorData, HlsConfig } from 'hls.js';
+import { CONFIG } from '../../../config/config';
+import { createLogger } from '../../../services/log/logger';
+import { splitCredentials } from '../../../services/net/credentials';
+import type { EngineLoad, PlaybackEngine } from './playback-engine';
+import { stableHlsLoaders } from './stable-hls-loaders';
+import { hlsAudioOptions, toTrackOptions } from './track-options';
+import { userAgentHeaders } from './user-agent-header';
+
+type HlsClass = typeof Hls;
+
+const log = createLogger('Player');
+
+/** The engine's library, loaded on first use. */
+export async function loadHlsLibrary(): Promise<HlsClass> {
+  return (await import('hls.js')).default;
+}
+
+/** Starts the engine. Without one that runs here the element plays the address itself. */
+export function loadWithHls(
+  HlsEngine: HlsClass | null,
+  load: EngineLoad,
+  extras: Readonly<Record<string, string>> | null,
+): PlaybackEngine | null {
+  if (!HlsEngine?.isSupported()) {
+    log.warn('No HLS engine', 'event=playback.path.direct', load.label, 'reason=hls-unsupported');
+    load.playDirectly();
+    return null;
+  }
+  let hls: Hls | null = null;
+  try {
+    const { url, authorization } = splitCredentials(load.url);
+    const account = authorization === null ? null : { origin: new URL(url).origin, authorization };
+    hls = new HlsEngine({
+      maxBufferLength: CONFIG.PLAYER.BUFFER_LENGTH,
+      enableWorker: false,
+      // Without it a live channel has a finite length, and no window to rewind in.
+      liveDurationInfinity: true,
+      ...stableHlsLoaders(HlsEngine),
+      ...requestHeaders(userAgentHeaders(extras), account),
+    });
+    subscribe(HlsEngine, hls, load);
+    hls.loadSource(url);
+    hls.attachMedia(load.element);
+    return hlsEngine(hls);
+  } catch (error) {
+    log.warn('HLS engine failed to start', 'event=playback.hls.init.failed', load.label, error);
+    hls?.destroy();
+    load.playDirectly();
+    return null;
+  }
+}
+
+/** The engine's tracks and facts in the player's terms. */
+export function hlsEngine(hls: Hls): PlaybackEngine {
+  return {
+    audioOptions: () => hlsAudioOptions(hls.audioTracks, hls.audioTrack),
+    setAudioTrack(index) {
+      if (index < 0 || index >= hls.audioTracks.length) return false;
+      hls.audioTrack = index;
+      return true;
+    },
+    subtitleOptions: () => toTrackOptions(hls.subtitleTracks, hls.subtitleTrack),
+    setSubtitleTrack(index) {
+      hls.subtitleDisplay = index >= 0;
+      if (index < hls.subtitleTracks.length) hls.subtitleTrack = index;
+      return true;
+    },
+    streamInfo() {
+      const level = hls.levels[hls.loadLevel];
+      return {
+        videoCodec: level?.videoCodec ?? '',
+        audioCodec: level?.audioCodec ?? '',
+        videoRange: level?.videoRange ?? '',
+        frameRate: level?.frameRate ?? 0,
+        audioChannels: hls.audioTracks[hls.audioTrack]?.channels ?? '',
+      };
+    },
+    destroy: () => hls.destroy(),
+  };
+}
+
+function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad): void {
+  const { HLS_MAX_RECOVERIES } = CONFIG.PLAYER;
+  /** Restarts since a fragment was last buffered. */
+  let recoveries = 0;
+
+  const recover = ({ type, details, fatal }: ErrorData): void => {
+    const fields = [load.label, `type=${type}`, `details=${details}`, `fatal=${fatal}`];
+    log.warn('HLS engine error', 'event=playback.hls.error', ...fields);
+    if (!fatal) return;
+    const isNetwork = type === ErrorTypes.NETWORK_ERROR;
+    if (recoveries >= HLS_MAX_RECOVERIES || !(isNetwork || type === ErrorTypes.MEDIA_ERROR)) {
+      load.fail();
+      return;
+    }
+    recoveries++;
+    const attempt = `attempt=${recoveries}/${HLS_MAX_RECOVERIES}`;
+    if (isNetwork) {
+      log.info('Loading the stream again', 'event=playback.hls.recover.network', load.label, attempt);
+      hls.startLoad();
+    } else {
+      log.info('Recovering the media buffer', 'event=playback.hls.recover.media', load.label, attempt);
+      hls.recoverMediaError();
+    }
+  };
+
+  hls.on(Events.AUDIO_TRACKS_UPDATED, () => load.audioTracksUpdated());
+  hls.on(Events.SUBTITLE_TRACKS_UPDATED, () => load.subtitleTracksUpdated());
+  hls.on(Events.MANIFEST_PARSED, () => {
+    log.info('Manifest parsed', 'event=playback.manifest.parsed', load.label, 'path=hls');
+    load.start('hls');
+  });
+  hls.on(Events.FRAG_BUFFERED, () => {
+    recoveries = 0;
+  });
+  hls.on(Events.ERROR, (_event, data) => recover(data));
+}
+
+/** A request hook, when there are headers to set. The account stays with the server it was given for. */
+function requestHeaders(
+  headers: Record<string, string>,
+  account: { origin: string; authorization: string } | null,
+): Partial<HlsConfig> {
+  if (Object.keys(headers).length === 0 && !account) return {};
+  return {
+    xhrSetup(request, url) {
+      request.open('GET', url, true);
+      for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+      if (account && URL.parse(url)?.origin === account.origin) {
+        request.setRequestHeader('Authorization', account.authorization);
+      }
+    },
+  };
+}

@@ -1,0 +1,190 @@
+/**
+ * Playback on televisions, whose media element plays HLS, MPEG-TS and DASH itself. What such an element
+ * doesn't tell about its stream is read from the manifest.
+ */
+
+import { CONFIG } from '../../../config/config';
+import { PlayReadyClient, type PlayReadyLicense } from '../../../platform/playready-client';
+import { readStreamMime, writeStreamMime } from '../../../services/cache/stream-mime-cache';
+import { createLogger } from '../../../services/log/logger';
+import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
+import {
+  DASH,
+  HLS,
+  mimeFromExtension,
+  mimeFromUrl,
+  normalizeMimeType,
+  streamFamilyKey,
+} from '../../../services/streams/stream-type';
+import { type AvplaySession, openAvplay } from '../../avplay-video/avplay-video';
+import { detectContentType } from './content-type-probe';
+import type { DrmLabel } from './dash-engine';
+import { type DrmConfig, drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf } from './drm-config';
+import { loadManifest } from './manifest-loader';
+import type { ManifestTracks } from './manifest-tracks';
+import type { MpdDrm } from './mpd-reader';
+import type { EngineLoad } from './playback-engine';
+
+export interface NativePlaybackHost {
+  onManifest(tracks: ManifestTracks): void;
+  /** Widevine and ClearKey are the DASH engine's on televisions too. */
+  playWithDash(load: EngineLoad, drm: EngineDrmConfig): Promise<void>;
+  setDrm(label: DrmLabel): void;
+}
+
+const log = createLogger('Player');
+
+export class NativePlayback {
+  private readonly playReady = new PlayReadyClient();
+  private avplay: AvplaySession | null = null;
+  private manifest: AbortController | null = null;
+
+  constructor(private readonly host: NativePlaybackHost) {}
+
+  async load(
+    load: EngineLoad,
+    extras: Readonly<Record<string, string>> | null,
+    direct: boolean,
+    superseded: AbortSignal,
+  ): Promise<void> {
+    if (direct) {
+      this.playFile(load);
+      return;
+    }
+    const mime = await this.streamMime(load.url, superseded);
+    if (!load.isCurrent()) return;
+    log.info(
+      'Selected native playback',
+      'event=playback.path.native',
+      load.label,
+      `type=${mime || '(none)'}`,
+    );
+    if (mime === DASH) {
+      await this.playDash(load, extras);
+      return;
+    }
+    playSource(load, mime);
+    if (mime === HLS) await this.readManifest(load, 'hls');
+  }
+
+  /** Ends what belongs to the current load. */
+  release(): void {
+    this.manifest?.abort();
+    this.manifest = null;
+    this.avplay?.release();
+    this.avplay = null;
+    this.playReady.release();
+  }
+
+  private playFile(load: EngineLoad): void {
+    this.avplay = openAvplay(load.element, load.url);
+    if (this.avplay) {
+      const url = `url=${redactStreamUrl(load.url)}`;
+      log.info('Selected AVPlay', 'event=playback.path.avplay', load.label, 'reason=direct', url);
+    } else {
+      playSource(load, mimeFromExtension(load.url));
+    }
+  }
+
+  /** From the address, else as found out earlier for its family of streams, else from the server. */
+  private async streamMime(url: string, superseded: AbortSignal): Promise<string> {
+    const family = streamFamilyKey(url);
+    const known = mimeFromUrl(url) || (await readStreamMime(family));
+    if (known) return known;
+    const answer = await detectContentType(url, superseded);
+    const mime = normalizeMimeType(answer);
+    if (mime && !answer.startsWith('application/octet-stream')) void writeStreamMime(family, mime);
+    return mime;
+  }
+
+  private async playDash(load: EngineLoad, extras: Readonly<Record<string, string>> | null): Promise<void> {
+    const named = drmConfigFromExtras(extras);
+    const summary = await this.readManifest(load, 'dash');
+    if (!load.isCurrent()) return;
+    const drm = named ?? configFromManifest(summary?.drm ?? null);
+    switch (drm?.type) {
+      case 'widevine':
+      case 'clearkey':
+        return this.host.playWithDash(load, drm);
+      case 'playready':
+        return this.playWithPlayReady(load, drm);
+      case 'unsupported': {
+        const type = `type=${keySystemNameOf(drm)}`;
+        log.warn('Unsupported DASH DRM', 'event=playback.dash.drm.unsupported', load.label, type);
+        return load.fail();
+      }
+      default:
+        return playSource(load, dashSourceType());
+    }
+  }
+
+  private async playWithPlayReady(
+    load: EngineLoad,
+    drm: PlayReadyLicense & { unsupportedOptions: string[] },
+  ): Promise<void> {
+    if (drm.unsupportedOptions.length > 0) {
+      log.warn(
+        'Ignoring unsupported native PlayReady options',
+        'event=playback.dash.drm.options.unsupported',
+        `options=${drm.unsupportedOptions.join(',')}`,
+      );
+    }
+    try {
+      const clientId = await this.playReady.prepare(drm, ({ errorState }) => {
+        if (!load.isCurrent()) return;
+        log.warn('PlayReady rights error', 'event=playback.dash.drm.rights', `state=${errorState}`);
+        load.fail();
+      });
+      if (clientId === null || !load.isCurrent()) return;
+      log.info('PlayReady DRM ready', 'event=playback.dash.drm.ready', load.label);
+      this.host.setDrm('PlayReady');
+      playSource(load, dashSourceType(clientId));
+    } catch (error) {
+      if (!load.isCurrent()) return;
+      log.warn('PlayReady setup failed', 'event=playback.dash.drm.failed', load.label, error);
+      load.fail();
+    }
+  }
+
+  private readManifest(load: EngineLoad, format: 'hls' | 'dash') {
+    this.manifest?.abort();
+    this.manifest = new AbortController();
+    return loadManifest(load.url, format, this.manifest.signal, (tracks) => this.host.onManifest(tracks));
+  }
+}
+
+/** A source child instead of the attribute: only it can name the type. */
+function playSource({ element, url, start }: EngineLoad, type: string): void {
+  const source = document.createElement('source');
+  source.src = url;
+  if (type) source.type = type;
+  element.removeAttribute('src');
+  element.replaceChildren(source);
+  element.load();
+  start('native');
+}
+
+/** The type with the hint that makes the television use its DASH player, and its DRM client if any. */
+function dashSourceType(clientId?: string): string {
+  if (clientId === undefined && CONFIG.PLAYER.DASH_SOURCE === 'bare') return DASH;
+  const option = clientId === undefined ? {} : { option: { drm: { type: 'playready', clientId } } };
+  const hint = JSON.stringify({ mediaTransportType: 'MPEG-DASH', ...option });
+  return `video/mp4;mediaOption=${encodeURIComponent(hint)}`;
+}
+
+/** What the manifest's own protection asks for, when the playlist says nothing. */
+function configFromManifest(drm: MpdDrm | null): DrmConfig | null {
+  const empty = { licenseUrl: '', unsupportedOptions: [] };
+  switch (drm?.type) {
+    case 'widevine':
+      return { type: 'widevine', headers: {}, ...empty };
+    case 'clearkey':
+      return { type: 'clearkey', headers: {}, clearKeys: {}, ...empty };
+    case 'playready':
+      return { type: 'playready', customData: '', ...empty };
+    case 'unsupported':
+      return { type: 'unsupported', value: drm.scheme };
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,93 @@
+/**
+ * Gives every segment of a live HLS playlist an address that lasts. Some providers hand out new addresses
+ * for the same segments with each reload, which the engine would take for new segments. So it is shown
+ * addresses made from the segment's number, and the real one travels inside.
+ */
+
+import type {
+  default as Hls,
+  HlsConfig,
+  Loader,
+  LoaderCallbacks,
+  LoaderConfiguration,
+  LoaderContext,
+} from 'hls.js';
+
+type HlsClass = typeof Hls;
+type LoaderClass = new (config: HlsConfig) => Loader<LoaderContext>;
+
+export interface StableLoaders {
+  pLoader: NonNullable<HlsConfig['pLoader']>;
+  fLoader: NonNullable<HlsConfig['fLoader']>;
+}
+
+/** Never asked for: nothing under "invalid" resolves. */
+const SEGMENT_BASE = 'https://segment.invalid/';
+const REAL_ADDRESS = '__real=';
+
+let loaders: StableLoaders | null = null;
+
+/** The playlist and fragment loaders for the engine's settings, made once. */
+export function stableHlsLoaders(hls: HlsClass): StableLoaders {
+  loaders ??= createLoaders(hls.DefaultConfig.loader as LoaderClass);
+  return loaders;
+}
+
+function createLoaders(DefaultLoader: LoaderClass): StableLoaders {
+  class PlaylistLoader extends DefaultLoader {
+    override load(
+      context: LoaderContext,
+      config: LoaderConfiguration,
+      callbacks: LoaderCallbacks<LoaderContext>,
+    ): void {
+      super.load(context, config, {
+        ...callbacks,
+        onSuccess(response, ...rest) {
+          if (typeof response.data === 'string') {
+            response.data = stabiliseMediaPlaylist(response.data, response.url || context.url);
+          }
+          callbacks.onSuccess(response, ...rest);
+        },
+      });
+    }
+  }
+
+  class FragmentLoader extends DefaultLoader {
+    override load(
+      context: LoaderContext,
+      config: LoaderConfiguration,
+      callbacks: LoaderCallbacks<LoaderContext>,
+    ): void {
+      context.url = realAddress(context.url);
+      super.load(context, config, callbacks);
+    }
+  }
+
+  return {
+    pLoader: PlaylistLoader as unknown as StableLoaders['pLoader'],
+    fLoader: FragmentLoader as unknown as StableLoaders['fLoader'],
+  };
+}
+
+/** The playlist with lasting segment addresses; a master playlist stays as it is. */
+export function stabiliseMediaPlaylist(text: string, baseUrl: string): string {
+  if (!text.includes('#EXTM3U') || text.includes('#EXT-X-STREAM-INF')) return text;
+  let sequence = Number(/^\s*#EXT-X-MEDIA-SEQUENCE:(\d+)/m.exec(text)?.[1] ?? 0);
+  return text
+    .split('\n')
+    .map((line) => {
+      const address = line.trim();
+      if (address === '' || address.startsWith('#')) return line;
+      return `${SEGMENT_BASE}${sequence++}.ts?${REAL_ADDRESS}${encodeURIComponent(resolve(address, baseUrl))}`;
+    })
+    .join('\n');
+}
+
+export function realAddress(url: string): string {
+  const at = url.indexOf(REAL_ADDRESS);
+  return at < 0 ? url : decodeURIComponent(url.slice(at + REAL_ADDRESS.length));
+}
+
+function resolve(address: string, baseUrl: string): string {
+  return (baseUrl && URL.parse(address, baseUrl)?.href) || address;
+}

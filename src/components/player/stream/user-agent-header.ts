@@ -1,0 +1,19 @@
+/**
+ * A playlist may ask for a user agent of its own, which no page can set. The desktop window can: it turns
+ * the header below into the real one, and says so with a mark on the page.
+ */
+
+declare global {
+  interface Window {
+    /** Set by the desktop window before the page's scripts run. */
+    orvuHost?: unknown;
+  }
+}
+
+const HEADER = 'X-Orvu-User-Agent';
+
+/** Nothing without the desktop window: there the header would only make servers refuse the request. */
+export function userAgentHeaders(extras: Readonly<Record<string, string>> | null): Record<string, string> {
+  const userAgent = extras?.['http-user-agent'];
+  return userAgent && window.orvuHost ? { [HEADER]: userAgent } : {};
+}
