@@ -3,121 +3,245 @@
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
-import type { SubtitleSize, SubtitleStyle, TrackMenuEntry } from '../../services/subtitles/track-controller';
-import type { KeyAction, KeyDetail } from '../toolkit/key-input';
-import type { LiveScope, OsdActions, Presentation } from './player-types';
+import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
+import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
+import type { KeyAction, KeyDetail } from '../toolkit/key-action';
+import type { ShownPresentation } from './live-playback';
+import { handleAction, type PlayerKeysContext } from './player-keys';
+import { assemblePlayer, type PlayerParts } from './player-parts';
+import type { LiveScope, OsdActions } from './player-types';
+import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
 
 export class PlayerController {
+  private readonly parts: PlayerParts;
+  private readonly keys: PlayerKeysContext;
+
+  /** @param onBack the application leaves the player's view */
   constructor(
-    readonly container: HTMLElement,
-    readonly onBack: () => void,
-    readonly onTvPlaybackChanged: (index: number, catchupStartMs: number | null) => void = () => {},
-    readonly canAutoRevealOsd: () => boolean = () => true,
-    readonly onChannelHealthChanged: () => void = () => {},
-    readonly osdActions: OsdActions = {},
-  ) {}
+    container: HTMLElement,
+    private readonly onBack: () => void,
+    onTvPlaybackChanged: (index: number, catchupStartMs: number | null) => void = () => {},
+    canAutoRevealOsd: () => boolean = () => true,
+    onChannelHealthChanged: () => void = () => {},
+    osdActions: OsdActions = {},
+    createPipeline = (callbacks: PipelineCallbacks) => new PlaybackPipeline(callbacks),
+  ) {
+    this.parts = assemblePlayer({
+      container,
+      onTvPlaybackChanged,
+      canAutoRevealOsd,
+      onChannelHealthChanged,
+      osdActions,
+      createPipeline,
+    });
+    this.keys = { ...this.parts, onBack };
+  }
 
   /** Adopts the page's media element, once at start-up. */
-  init(_video: HTMLVideoElement): void {}
+  init(video: HTMLVideoElement): void {
+    this.parts.media.init(video);
+    for (const name of ['visibilitychange', 'webkitvisibilitychange']) {
+      document.addEventListener(name, () => {
+        if (document.hidden) this.suspend();
+        else this.resume();
+      });
+    }
+  }
 
   /** An absent scope keeps the one in force; null clears it. A catch-up always plays full screen. */
   play(
-    _index: number,
-    _catchup?: CatchupInfo,
-    _scope?: LiveScope | null,
-    _presentation: Exclude<Presentation, 'idle'> = 'full',
-  ): void {}
-  playVod(_item: VodPlayback): void {}
-  stop(): void {}
-  /** The sleep timer's action. */
-  stopForSleep(): void {}
-  suspend(): void {}
-  resume(): void {}
+    index: number,
+    catchup?: CatchupInfo,
+    scope?: LiveScope | null,
+    presentation?: ShownPresentation,
+  ): void {
+    this.parts.live.play(index, catchup, scope, presentation);
+  }
 
-  enterFullscreen(): void {}
+  playVod(item: VodPlayback): void {
+    this.parts.onDemand.playVod(item);
+  }
+
+  /** Ends whatever plays. The channel stays known, so that a guide can open at it. */
+  stop(): void {
+    this.parts.stop();
+  }
+
+  /** The sleep timer's action. */
+  stopForSleep(): void {
+    const { presentation, vod } = this.parts.state;
+    if (vod) {
+      this.parts.onDemand.exitVod();
+    } else if (presentation !== 'idle') {
+      if (presentation === 'full') this.onBack();
+      this.stop();
+    }
+  }
+
+  /** The window was hidden. */
+  suspend(): void {
+    this.parts.live.suspend();
+  }
+
+  resume(): void {
+    this.parts.live.resume();
+  }
+
+  enterFullscreen(): void {
+    this.parts.live.enterFullscreen();
+  }
+
   /** Lays the picture out; called after every drawing that moves the preview slot. */
-  applyPresentation(): void {}
-  setLiveScope(_scope: LiveScope | null): void {}
+  applyPresentation(): void {
+    this.parts.layout.applyPresentation();
+  }
+
+  setLiveScope(scope: LiveScope | null): void {
+    this.parts.state.currentScope = scope;
+  }
+
   /** Finds the playing channel again after the channel list changed. */
-  syncCurrentIndex(): void {}
+  syncCurrentIndex(): void {
+    this.parts.live.syncCurrentIndex();
+  }
 
   isMini(): boolean {
-    return false;
+    return this.parts.state.presentation === 'mini';
   }
+
   /** True for an archive programme too. */
   isFullscreenLive(): boolean {
-    return false;
+    const { presentation, currentChannel, vod } = this.parts.state;
+    return presentation === 'full' && currentChannel !== null && !vod;
   }
+
   isVod(): boolean {
-    return false;
+    return this.parts.state.vod !== null;
   }
+
   /** -1 for none, also when the playing channel left the list. Kept by `stop`. */
   getCurrentIndex(): number {
-    return -1;
+    return this.parts.state.currentIndex;
   }
+
   getCurrentChannel(): Channel | null {
-    return null;
+    return this.parts.state.currentChannel;
   }
+
   /** In ms since the epoch; null unless an archive programme plays. */
   getCurrentCatchupStart(): number | null {
-    return null;
+    return this.parts.live.getCurrentCatchupStart();
   }
 
-  handleAction(_action: KeyAction, _detail?: KeyDetail): void {}
-  get isEpisodePromptVisible(): boolean {
-    return false;
+  handleAction(action: KeyAction, detail?: KeyDetail): void {
+    handleAction(this.keys, action, detail);
   }
+
+  get isEpisodePromptVisible(): boolean {
+    return this.parts.onDemand.episodePrompt.visible;
+  }
+
   /** The on-screen display is up and the position can move. */
   canSeek(): boolean {
-    return false;
+    return this.parts.seeking.canSeek();
   }
+
   osdButtonsFocused(): boolean {
-    return false;
+    return this.parts.osd.buttonsFocused();
   }
-  showOSD(): void {}
-  hideOSD(): void {}
+
+  showOSD(): void {
+    this.parts.osd.show();
+  }
+
+  hideOSD(): void {
+    this.parts.osd.hide();
+    this.parts.seeking.stopDvrPauseTick();
+  }
 
   getVolume(): number {
-    return 1;
+    return this.parts.media.getVolume();
   }
-  setVolume(_level: number): void {}
+
+  setVolume(level: number): void {
+    this.parts.media.setVolume(level);
+  }
+
   isMuted(): boolean {
-    return false;
+    return this.parts.state.videoEl?.muted ?? false;
   }
-  toggleMute(): void {}
+
+  toggleMute(): void {
+    this.parts.media.toggleMute();
+  }
+
   aspectModeLabel(): string {
-    return '';
+    return this.parts.pictureFormat.aspectModeLabel();
   }
-  cycleAspectMode(): void {}
+
+  cycleAspectMode(): void {
+    this.parts.pictureFormat.cycleAspectMode();
+  }
 
   getAudioTracks(): TrackMenuEntry[] {
-    return [];
+    return this.parts.tracks.getAudioTracks();
   }
-  selectAudioTrack(_index: number): void {}
+
+  selectAudioTrack(index: number): void {
+    this.parts.tracks.selectAudioTrack(index);
+  }
+
   getSubtitleTracks(): TrackMenuEntry[] {
-    return [];
+    return this.parts.tracks.getSubtitleTracks();
   }
+
   /** True when the menu stays open. */
-  selectSubtitleTrack(_index: number): boolean {
-    return false;
+  selectSubtitleTrack(index: number): boolean {
+    return this.parts.tracks.selectSubtitleTrack(index);
   }
-  async loadOnlineSubtitleChoices(): Promise<boolean> {
-    return false;
+
+  /** True when the subtitle list has changed. */
+  loadOnlineSubtitleChoices(): Promise<boolean> {
+    return this.parts.tracks.loadOnlineChoices();
   }
-  closeSubtitleSearch(): void {}
+
+  closeSubtitleSearch(): void {
+    this.parts.tracks.closeSubtitleSearch();
+  }
+
   subtitleOffsetState(): { available: boolean; label: string } {
-    return { available: false, label: '' };
+    return this.parts.tracks.subtitleOffsetState();
   }
-  setSubtitleOffset(_seconds: number): void {}
-  openSubtitleOffset(): void {}
+
+  setSubtitleOffset(seconds: number): void {
+    this.parts.tracks.setSubtitleOffset(seconds);
+  }
+
+  openSubtitleOffset(): void {
+    this.parts.tracks.openSubtitleOffset();
+  }
+
   get subtitleOffsetOpen(): boolean {
-    return false;
+    return this.parts.tracks.subtitleOffsetOpen;
   }
-  handleSubtitleOffsetAction(_action: KeyAction): void {}
-  closeSubtitleOffset(): void {}
+
+  handleSubtitleOffsetAction(action: KeyAction): void {
+    this.parts.tracks.handleSubtitleOffsetAction(action);
+  }
+
+  closeSubtitleOffset(): void {
+    this.parts.tracks.closeSubtitleOffset();
+  }
+
   subtitleAppearanceState(): { size: SubtitleSize; style: SubtitleStyle } {
-    return { size: 'medium', style: 'default' };
+    return this.parts.tracks.subtitleAppearanceState();
   }
-  cycleSubtitleSize(): void {}
-  cycleSubtitleStyle(): void {}
+
+  cycleSubtitleSize(): void {
+    this.parts.tracks.cycleSubtitleSize();
+  }
+
+  cycleSubtitleStyle(): void {
+    this.parts.tracks.cycleSubtitleStyle();
+  }
 }

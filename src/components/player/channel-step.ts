@@ -1,0 +1,61 @@
+/** Channel up and down: the next station of the list or of the group it was chosen from. */
+
+import { channelStore } from '../../services/channels/channel-store';
+import type { Channel } from '../../services/playlist/channel';
+import { categoryStationChannels } from '../../services/stations/category-stations';
+import { cachedChannelVersionGroups, nextDistinctStation } from '../../services/stations/station-versions';
+import { StorageService } from '../../services/storage/storage-service';
+import type { PlayerState } from './player-state';
+import type { LiveScope } from './player-types';
+
+/** The index to play; -1 for none. Leaves the scope when the channel is no longer in it. */
+export function steppedChannel(state: PlayerState, direction: 1 | -1): number {
+  const { currentScope, currentChannel } = state;
+  if (currentScope && StorageService.getChannelCycleMode() === 'active') {
+    const channels = scopeChannels(currentScope);
+    const position = currentChannel ? channels.indexOf(currentChannel) : -1;
+    if (position >= 0) return stepInScope(channels, currentScope, position, direction);
+    state.currentScope = null;
+  }
+  return stepInAll(state, direction);
+}
+
+function scopeChannels({ group, playlist }: LiveScope): readonly Channel[] {
+  return categoryStationChannels(group, playlist) ?? channelStore.getByGroup(group, playlist);
+}
+
+function stepInScope(
+  channels: readonly Channel[],
+  scope: LiveScope,
+  position: number,
+  direction: 1 | -1,
+): number {
+  const inScope = new Set(channels);
+  return nextDistinctStation(
+    cachedChannelVersionGroups(scope.playlist ?? ''),
+    channels.length,
+    (at) => channelStore.indexOf(channels[at]!),
+    (index) => inScope.has(channelStore.getByIndex(index)!),
+    position,
+    direction,
+  );
+}
+
+function stepInAll({ currentIndex, currentIndexAnchor }: PlayerState, direction: 1 | -1): number {
+  const count = channelStore.channels.length;
+  if (count === 0) return -1;
+  if (currentIndex >= 0) {
+    return nextDistinctStation(
+      cachedChannelVersionGroups(''),
+      count,
+      (at) => at,
+      (index) => index >= 0 && index < count,
+      currentIndex,
+      direction,
+    );
+  }
+  // The channel left the list: what moved into its place is the next one up.
+  if (currentIndexAnchor < 0) return direction > 0 ? -1 : 0;
+  const target = direction > 0 ? currentIndexAnchor : currentIndexAnchor - 1;
+  return Math.min(count - 1, Math.max(0, target));
+}

@@ -1,0 +1,209 @@
+/** Channels, live or from their archive: tuning them, moving them into the preview and back, and pausing with the window. */
+
+import { platform } from '../../platform/platform';
+import { channelStore } from '../../services/channels/channel-store';
+import type { CatchupInfo } from '../../services/guide/guide-types';
+import { createLogger } from '../../services/log/logger';
+import type { Channel } from '../../services/playlist/channel';
+import { usageEvents } from '../../services/reporting/usage-events';
+import { streamKey } from '../../services/sources/stream-keys';
+import { StorageService } from '../../services/storage/storage-service';
+import type { TimeshiftCandidate } from '../../services/streams/catchup-urls';
+import { redactStreamUrl } from '../../services/streams/redact-stream-url';
+import type { TrackController } from '../../services/subtitles/track-controller';
+import type { BufferingIndicator } from './buffering-indicator';
+import { resolveStreamUrl, xtreamCatchupSources } from './catchup-address';
+import { steppedChannel } from './channel-step';
+import type { PlayerMedia } from './player-media';
+import { type Playback, type PlayerState, shownPosition } from './player-state';
+import type { LiveScope, Presentation } from './player-types';
+import type { PictureLayout } from './presentation';
+import type { ProgressKeeper } from './progress';
+import type { PlaybackPipeline } from './stream/playback-pipeline';
+import type { StallWatchdog, StartupWatchdog } from './watchdogs';
+
+const log = createLogger('Player');
+
+/** `HTMLMediaElement.HAVE_CURRENT_DATA` */
+const HAVE_PICTURE = 2;
+
+export type ShownPresentation = Exclude<Presentation, 'idle'>;
+
+export interface LivePlaybackContext {
+  readonly state: PlayerState;
+  readonly media: PlayerMedia;
+  readonly layout: PictureLayout;
+  readonly progress: ProgressKeeper;
+  readonly tracks: Pick<TrackController, 'suspend'>;
+  readonly pipeline: Pick<PlaybackPipeline, 'destroy'>;
+  readonly buffering: Pick<BufferingIndicator, 'clear'>;
+  readonly startupWatchdog: StartupWatchdog;
+  readonly stallWatchdog: StallWatchdog;
+  /** Saves and ends the playback before. */
+  beginPlayback(): Playback;
+  showView(): void;
+  hideView(): void;
+  onTvPlaybackChanged(index: number, catchupStartMs: number | null): void;
+}
+
+export class LivePlayback {
+  /** The window was hidden while a channel played, which was taken down for that time. */
+  private wasPlayingBeforeHide = false;
+
+  constructor(private readonly context: LivePlaybackContext) {}
+
+  play(
+    index: number,
+    catchup?: CatchupInfo,
+    scope?: LiveScope | null,
+    presentation: ShownPresentation = 'full',
+  ): void {
+    const channel = channelStore.getByIndex(index);
+    if (!channel || !this.state.videoEl) {
+      log.warn('play() ignored — no channel or video element', index, channel !== null);
+      return;
+    }
+    if (presentation === 'full') usageEvents.track('play_start', catchup ? 'catchup' : 'live');
+    this.playResolved(channel, index, catchup, scope, presentation);
+  }
+
+  playResolved(
+    channel: Channel,
+    index: number,
+    catchup?: CatchupInfo | null,
+    scope?: LiveScope | null,
+    presentation: ShownPresentation = 'full',
+  ): void {
+    const { state } = this;
+    if (!state.videoEl) return;
+    const playback = this.context.beginPlayback();
+    log.info('play index', index, '|', channel.name, catchup ? '(catchup)' : '', presentation);
+    state.currentChannel = channel;
+    state.currentIndex = index;
+    if (scope !== undefined) state.currentScope = scope;
+    state.catchupInfo = catchup ?? null;
+    state.vod = null;
+    state.presentation = catchup ? 'full' : presentation;
+    playback.pendingResumeSecs = catchup?.resumeSecs ?? 0;
+    if (index >= 0) {
+      state.currentIndexAnchor = index;
+      StorageService.setLastChannel(index);
+    }
+    StorageService.setLastChannelKey(streamKey(channel));
+    this.context.onTvPlaybackChanged(index, this.getCurrentCatchupStart());
+
+    this.loadChannel();
+    this.context.layout.activate();
+    if (state.presentation === 'full') this.context.showView();
+    else this.context.hideView();
+    if (platform.media.stallWatchdog) this.context.stallWatchdog.start();
+  }
+
+  /** Loads the address of the current channel or archive programme. */
+  loadChannel(): void {
+    const { currentChannel, catchupInfo, playback } = this.state;
+    if (!currentChannel) return;
+    const sources = StorageService.getPlaylists();
+    const url = resolveStreamUrl(currentChannel, catchupInfo, sources, playback.catchupSourceIndex);
+    if (catchupInfo) log.debug('catchup URL:', redactStreamUrl(url));
+    this.context.media.loadStream(url, currentChannel.extras);
+  }
+
+  catchupSources(): TimeshiftCandidate[] {
+    const { currentChannel } = this.state;
+    return currentChannel ? xtreamCatchupSources(currentChannel, StorageService.getPlaylists()) : [];
+  }
+
+  /** An archive programme is over: its channel goes on live. */
+  onCatchupEnded(): void {
+    const { state } = this;
+    if (!state.currentChannel) return;
+    log.info('catch-up ended — resuming live');
+    this.context.progress.saveCatchupProgress({ ended: true });
+    state.catchupInfo = null;
+    this.context.media.recreateVideoEl();
+    this.playResolved(state.currentChannel, state.currentIndex);
+  }
+
+  stepChannel(direction: 1 | -1): void {
+    this.play(steppedChannel(this.state, direction));
+  }
+
+  enterFullscreen(): void {
+    const { state } = this;
+    const { currentChannel, currentIndex, presentation, playback } = state;
+    if (!currentChannel || state.vod) return;
+    if (playback.failure === 'final') {
+      this.playResolved(currentChannel, currentIndex); // the viewer asks for a picture; there is none to enlarge
+      return;
+    }
+    state.presentation = 'full';
+    if (presentation === 'mini') this.context.layout.animateMiniToFull();
+    else this.context.layout.applyPresentation();
+    this.context.showView();
+  }
+
+  /** The picture moves once the application has drawn the list with its preview slot. */
+  shrinkToMini(): void {
+    const { state } = this;
+    if (!state.currentChannel || state.vod) return;
+    state.presentation = 'mini';
+    this.context.hideView();
+    this.context.layout.shrinkOnNextLayout();
+  }
+
+  syncCurrentIndex(): void {
+    const { state } = this;
+    if (!state.currentChannel) return;
+    state.currentIndex = channelStore.indexOf(state.currentChannel);
+    if (state.currentIndex >= 0) state.currentIndexAnchor = state.currentIndex;
+    this.context.onTvPlaybackChanged(state.currentIndex, this.getCurrentCatchupStart());
+  }
+
+  getCurrentCatchupStart(): number | null {
+    const { catchupInfo } = this.state;
+    return catchupInfo && catchupInfo.start * 1000;
+  }
+
+  /** Films only pause their helpers; a channel would go on using the provider's connection unseen. */
+  suspend(): void {
+    const { state, startupWatchdog, buffering, media, progress, tracks, pipeline } = this.context;
+    startupWatchdog.stop();
+    buffering.clear();
+    platform.setPlaying(false);
+    if (!state.videoEl || !state.currentChannel || state.videoEl.paused || this.wasPlayingBeforeHide) return;
+    this.wasPlayingBeforeHide = true;
+    if (state.catchupInfo) {
+      progress.saveCatchupProgress();
+      const resumeSecs = Math.max(shownPosition(state), state.playback.pendingResumeSecs);
+      state.catchupInfo = { ...state.catchupInfo, resumeSecs };
+    }
+    this.context.stallWatchdog.stop();
+    tracks.suspend();
+    pipeline.destroy();
+    media.recreateVideoEl();
+  }
+
+  resume(): void {
+    const { currentChannel, currentIndex, catchupInfo, presentation, playback, videoEl } = this.state;
+    if (!videoEl) return;
+    if (playback.startupPending && videoEl.readyState < HAVE_PICTURE) this.context.startupWatchdog.start();
+    if (!currentChannel || !this.wasPlayingBeforeHide) return;
+    this.playResolved(
+      currentChannel,
+      currentIndex,
+      catchupInfo,
+      undefined,
+      presentation === 'mini' ? 'mini' : 'full',
+    );
+  }
+
+  /** What was taken down for a hidden window doesn't come back with it. */
+  forgetSuspension(): void {
+    this.wasPlayingBeforeHide = false;
+  }
+
+  private get state(): PlayerState {
+    return this.context.state;
+  }
+}

@@ -1,0 +1,154 @@
+/** What each event of the media element sets in motion. */
+
+import { CONFIG } from '../../config/config';
+import { platform } from '../../platform/platform';
+import { createLogger } from '../../services/log/logger';
+import { saveLiveResolution, saveStreamResolution } from '../../services/stations/stream-resolutions';
+import type { TrackController } from '../../services/subtitles/track-controller';
+import type { BufferingIndicator } from './buffering-indicator';
+import type { LiveMarks } from './live-marks';
+import { hasMediaSource, mediaErrorText, mediaState } from './media-state';
+import type { PlaybackRecovery } from './playback-recovery';
+import type { PlayerOsd } from './player-osd';
+import { isLive, type PlayerState } from './player-state';
+import type { ProgressKeeper } from './progress';
+import type { Seeking } from './seeking';
+import type { StartupWatchdog } from './watchdogs';
+
+const log = createLogger('Player');
+
+/** What the buffering ring follows. */
+const BUFFERING_EVENTS = [
+  'loadstart',
+  'waiting',
+  'seeking',
+  'stalled',
+  'seeked',
+  'canplay',
+  'playing',
+  'pause',
+  'ended',
+  'error',
+  'emptied',
+] as const;
+
+export interface MediaEventContext {
+  readonly state: PlayerState;
+  readonly tracks: TrackController;
+  readonly osd: PlayerOsd;
+  readonly buffering: BufferingIndicator;
+  readonly startupWatchdog: StartupWatchdog;
+  readonly recovery: PlaybackRecovery;
+  readonly marks: LiveMarks;
+  readonly seeking: Seeking;
+  readonly progress: ProgressKeeper;
+  videoLabel(video: HTMLVideoElement): string;
+  refreshProgress(): void;
+  onEnded(): void;
+}
+
+/** Listens until the signal: a replaced element has nothing more to say. */
+export function bindVideoEvents(
+  video: HTMLVideoElement,
+  context: MediaEventContext,
+  signal: AbortSignal,
+): void {
+  const { state, tracks, osd, buffering, startupWatchdog, recovery, marks, seeking, progress } = context;
+  const on = (name: keyof HTMLVideoElementEventMap, handle: () => void) =>
+    video.addEventListener(name, handle, { signal });
+  const describe = () => [context.videoLabel(video), mediaState(video)];
+  const redrawOsd = () => {
+    if (osd.isVisible()) osd.render();
+  };
+
+  on('error', () => {
+    log.warn('video error', ...describe(), mediaErrorText(video));
+    recovery.onError();
+  });
+  on('loadstart', () => {
+    if (hasMediaSource(video)) startupWatchdog.start();
+  });
+  for (const name of BUFFERING_EVENTS) {
+    on(name, () => {
+      if (name !== 'loadstart' || hasMediaSource(video)) buffering.onMediaEvent(name, video);
+    });
+  }
+
+  on('loadedmetadata', () => {
+    const size = `${video.videoWidth}x${video.videoHeight}`;
+    log.info('loadedmetadata', ...describe(), size, '| pendingResume:', state.playback.pendingResumeSecs);
+    savePictureSize(state, video);
+    if (seekToResumePoint(state, video)) startupWatchdog.extend(CONFIG.PLAYER.RESUME_SEEK_TIMEOUT);
+    tracks.applyNativeAudioSelection();
+    tracks.applyNativeSubtitleSelection();
+    redrawOsd();
+  });
+  on('loadeddata', () => {
+    state.playback.startupPending = false;
+    if (state.vod) state.playback.vodStarted = true;
+    if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
+  });
+  on('resize', redrawOsd);
+  video.audioTracks?.addEventListener('addtrack', () => tracks.applyNativeAudioSelection(), { signal });
+  video.textTracks.addEventListener('addtrack', () => tracks.applyNativeSubtitleSelection(), { signal });
+
+  on('playing', () => {
+    log.info('playing', ...describe());
+    if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
+    startupWatchdog.stop();
+    tracks.reapplyNativeSubtitleCompositor();
+    recovery.noteSuccess();
+    marks.markTrackedLiveHealthy();
+    seeking.endResync();
+    marks.confirmLiveHistory();
+    if (osd.isVisible()) osd.resetTimer();
+    platform.setPlaying(true);
+  });
+  on('waiting', () => {
+    log.debug('waiting', ...describe());
+    marks.cancelLiveHistory();
+  });
+  on('stalled', () => log.debug('stalled event', ...describe()));
+
+  on('timeupdate', () => {
+    if (state.vod && video.currentTime > 0) state.playback.vodPosition = video.currentTime;
+    seeking.reconcileLiveDvrPosition();
+    seeking.reconcilePendingSeek();
+    context.refreshProgress();
+  });
+  on('progress', () => seeking.reconcileLiveDvrPosition());
+  on('durationchange', () => seeking.reconcileLiveDvrPosition());
+  on('seeking', () => log.info('seeking', ...describe()));
+  on('seeked', () => {
+    log.info('seeked', ...describe());
+    seeking.reconcilePendingSeek(true);
+    progress.saveCatchupProgress();
+    context.refreshProgress();
+  });
+  on('pause', () => progress.saveVodResume());
+  on('ended', () => context.onEnded());
+  for (const name of ['pause', 'ended', 'error', 'emptied'] as const) {
+    on(name, () => platform.setPlaying(false));
+  }
+}
+
+function savePictureSize(state: PlayerState, { videoWidth, videoHeight }: HTMLVideoElement): void {
+  const { vod, currentChannel } = state;
+  if (vod) saveStreamResolution(vod.accountId, vod.kind, vod.itemId, videoWidth, videoHeight);
+  else if (currentChannel && isLive(state)) saveLiveResolution(currentChannel, videoWidth, videoHeight);
+}
+
+/** True when the element was sent to where the viewer had left off. */
+function seekToResumePoint({ vod, catchupInfo, playback }: PlayerState, video: HTMLVideoElement): boolean {
+  const { pendingResumeSecs } = playback;
+  const { duration } = video;
+  if (!(vod || catchupInfo) || pendingResumeSecs <= 0 || !Number.isFinite(duration) || duration <= 0) {
+    return false;
+  }
+  const target = Math.min(pendingResumeSecs, duration - 1);
+  log.info('resume seek', '| requested:', pendingResumeSecs, '| target:', target, '| duration:', duration);
+  video.currentTime = target;
+  playback.pendingResumeSecs = 0;
+  if (vod) playback.pendingSeekTarget = target;
+  return true;
+}

@@ -1,0 +1,302 @@
+/** What happens when a stream fails: reopening it, another address, another version, or a word to the viewer. */
+
+import { CONFIG } from '../../config/config';
+import { translate } from '../../i18n/translate';
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { createLogger } from '../../services/log/logger';
+import type { TimeshiftCandidate } from '../../services/streams/catchup-urls';
+import { redactStreamUrl } from '../../services/streams/redact-stream-url';
+import { urlExtension } from '../../services/streams/stream-type';
+import { showToast } from '../toolkit/toast';
+import type { LiveMarks } from './live-marks';
+import { mediaErrorText, mediaState, playedSeconds } from './media-state';
+import { isLive, type PlayerState, shownPosition } from './player-state';
+import { LIVE_REFUSAL_MESSAGES, probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
+import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
+
+const log = createLogger('Player');
+
+const { VOD_REOPEN_MIN_INTERVAL_MS } = CONFIG.PLAYER;
+
+/** Time to read why a channel failed before its next version starts. */
+const ADVANCE_DELAY_MS = 2000;
+/** A provider that keeps closing the connection is asked again so often, unless this much was played between. */
+const MAX_RECONNECTS = 2;
+const STEADY_SECS = 10;
+
+export interface RecoveryContext {
+  readonly state: PlayerState;
+  readonly marks: Pick<LiveMarks, 'cancelLiveHistory' | 'markLiveUnavailable'>;
+  playbackLabel(): string;
+  /** One line for the viewer. */
+  say(text: string): void;
+  clearBuffering(): void;
+  destroyEngines(): void;
+  /** Puts a fresh media element where the old one was. */
+  renewElement(): void;
+  /** Loads the address of the current channel or archive programme. */
+  loadChannel(): void;
+  loadVod(item: VodPlayback): void;
+  /** Plays another channel in the present presentation. */
+  play(index: number): void;
+  stop(): void;
+  liveVersionIndexes(index: number): number[];
+  /** The address forms of the current archive programme. */
+  catchupSources(): TimeshiftCandidate[];
+}
+
+export class PlaybackRecovery {
+  /** Versions of the failing station that were played since one of them worked. */
+  private readonly triedLiveVersions = new Set<number>();
+  private retryingLiveVersion = false;
+
+  constructor(private readonly context: RecoveryContext) {}
+
+  /** A playback begins; one that recovery started itself belongs to the same chain of versions. */
+  notePlayback(): void {
+    if (!this.retryingLiveVersion) this.triedLiveVersions.clear();
+  }
+
+  noteSuccess(): void {
+    if (isLive(this.state)) this.triedLiveVersions.clear();
+  }
+
+  onError(): void {
+    const { vod, playback, presentation } = this.state;
+    if (presentation === 'idle') return; // a stopped stream's last word
+    this.context.marks.cancelLiveHistory();
+    this.context.clearBuffering();
+    if (vod) {
+      if (!this.reopenVod(vod)) this.leaveFailedVod(vod);
+      return;
+    }
+    if (this.tryNextCatchupSource() || playback.failure !== 'none') return;
+    this.failChannel();
+  }
+
+  onStartupFailure(reason: StartupFailure, probe: StartupProbe, elapsedMs: number): void {
+    const { videoEl, vod, playback } = this.state;
+    const type = videoEl?.querySelector('source')?.type;
+    const deferred = reason === 'timeout' && !vod; // a live stream may still start
+    const fields = [
+      'event=playback.startup.failed',
+      this.context.playbackLabel(),
+      `reason=${reason}`,
+      `handled=${deferred ? 'deferred' : 'error'}`,
+      `elapsedMs=${elapsedMs}`,
+      `ready=${probe.readyState}`,
+      `network=${probe.networkState}`,
+      `type=${type || '(none)'}`,
+      `extension=${urlExtension(playback.url) || '(none)'}`,
+      `canPlayType=${type ? videoEl?.canPlayType(type) || '(rejected)' : 'n/a'}`,
+      `url=${redactStreamUrl(playback.url)}`,
+    ];
+    if (deferred) {
+      log.warn('Stream produced no frame', ...fields);
+      return;
+    }
+    log.error('Stream never started', ...fields);
+    playback.startupPending = false;
+    this.onError();
+  }
+
+  onStall(report: StallReport): void {
+    log.warn(
+      'Watchdog reloading a stalled stream',
+      'event=playback.stall.reload',
+      ...this.stallFields(report),
+    );
+    this.reloadCurrentStream();
+  }
+
+  onStallExhausted(report: StallReport): void {
+    log.error('Watchdog recovery exhausted', 'event=playback.stall.exhausted', ...this.stallFields(report));
+    this.context.marks.markLiveUnavailable('stall_exhausted');
+    this.context.say(translate('player.streamError'));
+    this.tryAnotherLiveVersion();
+  }
+
+  /** The provider closed a live connection that has no end of its own. */
+  onLiveClosed(): void {
+    const { playback, videoEl } = this.state;
+    if (videoEl && playedSeconds(videoEl) >= STEADY_SECS) playback.reconnects = 0;
+    if (playback.reconnects >= MAX_RECONNECTS) {
+      this.onError();
+      return;
+    }
+    playback.reconnects++;
+    this.reloadCurrentStream();
+  }
+
+  private get state(): PlayerState {
+    return this.context.state;
+  }
+
+  private reloadCurrentStream(): void {
+    if (!this.state.currentChannel) return;
+    this.context.say(translate('player.reconnecting'));
+    this.context.renewElement();
+    this.context.loadChannel();
+  }
+
+  /** A film that broke while it played is opened again at its place, at most once a minute by itself. */
+  private reopenVod(item: VodPlayback): boolean {
+    const { videoEl, playback } = this.state;
+    if (!videoEl || !playback.vodStarted) return false;
+    const now = Date.now();
+    const viewerSeeked = playback.viewerSeekAt > playback.vodReopenedAt;
+    if (now - playback.vodReopenedAt < VOD_REOPEN_MIN_INTERVAL_MS && !viewerSeeked) return false;
+
+    playback.vodReopenedAt = now;
+    playback.vodStarted = false;
+    const position = shownPosition(this.state) || playback.vodPosition;
+    const wasPaused = videoEl.paused;
+    log.warn(
+      'VOD failed mid-play; reopening it',
+      'event=playback.vod.reopen',
+      this.context.playbackLabel(),
+      mediaState(videoEl),
+      mediaErrorText(videoEl),
+      `position=${position.toFixed(1)}`,
+    );
+    this.context.say(translate('player.reconnecting'));
+    this.context.destroyEngines();
+    this.context.renewElement();
+    if (this.state.videoEl) this.state.videoEl.autoplay = !wasPaused;
+    playback.pendingResumeSecs = position;
+    playback.pendingSeekTarget = null;
+    playback.resubmittedSeekTarget = null;
+    this.context.loadVod(item);
+    return true;
+  }
+
+  private leaveFailedVod(item: VodPlayback): void {
+    const { videoEl, playback } = this.state;
+    this.state.vod = null; // the last checkpoint stands; nothing is saved of the failed state
+    log.warn(
+      'VOD playback error',
+      'event=playback.vod.error',
+      this.context.playbackLabel(),
+      item.title,
+      ...elementFields(videoEl),
+      `started=${playback.vodStarted}`,
+      `url=${redactStreamUrl(item.url)}`,
+    );
+    this.context.stop();
+    item.onBack?.();
+    void probeStreamRefusal(item.url).then((refusal) => {
+      showToast(
+        refusal
+          ? translate(VOD_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status })
+          : translate('player.unableToPlay'),
+      );
+    });
+  }
+
+  /** Providers differ in where their archive answers; the next form is tried until one gave data. */
+  private tryNextCatchupSource(): boolean {
+    const { catchupInfo, currentChannel, videoEl, playback } = this.state;
+    if (!catchupInfo || currentChannel?.catchup !== 'xtream' || playback.catchupVariantConfirmed)
+      return false;
+    const sources = this.context.catchupSources();
+    const next = playback.catchupSourceIndex + 1;
+    const candidate = sources[next];
+    if (!candidate) {
+      log.warn(
+        'Xtream catch-up endpoint variants exhausted',
+        'event=xtream.catchup.variant.failed',
+        `variant=${sources[next - 1]?.kind ?? 'unknown'}`,
+        `attempt=${next}`,
+        `total=${sources.length}`,
+      );
+      return false;
+    }
+    playback.pendingResumeSecs = Math.max(playback.pendingResumeSecs, videoEl?.currentTime ?? 0);
+    playback.catchupSourceIndex = next;
+    log.warn(
+      'Xtream catch-up failed; trying the next endpoint',
+      'event=xtream.catchup.variant.attempted',
+      `variant=${candidate.kind}`,
+      `attempt=${next + 1}`,
+      `total=${sources.length}`,
+      this.context.playbackLabel(),
+    );
+    this.context.say(translate('player.retryingCatchup'));
+    this.context.renewElement();
+    this.context.loadChannel();
+    return true;
+  }
+
+  /** Says what is wrong, then why as soon as the provider has told, then tries another version. */
+  private failChannel(): void {
+    const { playback, videoEl, currentChannel } = this.state;
+    playback.failure = 'handling';
+    this.context.marks.markLiveUnavailable('playback_error');
+    log.error(
+      'Video playback error',
+      'event=playback.video.error',
+      this.context.playbackLabel(),
+      ...elementFields(videoEl),
+      '| channel:',
+      currentChannel?.name,
+      '| url:',
+      redactStreamUrl(playback.url),
+    );
+    this.context.say(translate('player.streamError'));
+    const probe = probeStreamRefusal(playback.url).then((refusal) => {
+      if (!refusal || this.state.playback !== playback) return;
+      this.context.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
+    });
+    setTimeout(async () => {
+      await probe;
+      if (this.state.playback === playback) this.tryAnotherLiveVersion();
+    }, ADVANCE_DELAY_MS);
+  }
+
+  private tryAnotherLiveVersion(): void {
+    const { currentIndex, playback } = this.state;
+    let target: number | undefined;
+    if (isLive(this.state)) {
+      this.triedLiveVersions.add(currentIndex);
+      const versions = this.context.liveVersionIndexes(currentIndex);
+      target = versions.find((index) => !this.triedLiveVersions.has(index));
+    }
+    if (target === undefined) {
+      const tried = `tried=${this.triedLiveVersions.size}`;
+      log.warn(
+        'No other version of the channel to try',
+        'event=playback.live.failed',
+        this.context.playbackLabel(),
+        tried,
+      );
+      playback.failure = 'final';
+      this.context.destroyEngines(); // or they would go on asking the provider
+      return;
+    }
+    log.warn(
+      'Trying another version of the channel',
+      'event=playback.live.version.retry',
+      `from=${currentIndex}`,
+      `to=${target}`,
+    );
+    this.context.say(translate('player.tryingVersion'));
+    this.retryingLiveVersion = true;
+    try {
+      this.context.play(target);
+    } finally {
+      this.retryingLiveVersion = false;
+    }
+  }
+
+  private stallFields({ probe, frozenMs, reloadCount, maxReloads }: StallReport): string[] {
+    return [
+      this.context.playbackLabel(),
+      `frozen=${frozenMs}ms reloads=${reloadCount}/${maxReloads} t=${probe.currentTime.toFixed(3)}` +
+        ` ready=${probe.readyState} network=${probe.networkState} paused=${probe.paused} seeking=${probe.seeking}`,
+    ];
+  }
+}
+
+function elementFields(video: HTMLVideoElement | null): string[] {
+  return video ? [mediaState(video), mediaErrorText(video)] : ['no video element'];
+}

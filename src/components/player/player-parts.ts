@@ -1,0 +1,267 @@
+/** Builds the player's parts and ties them to each other. */
+
+import { CONFIG } from '../../config/config';
+import { platform } from '../../platform/platform';
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { TrackController } from '../../services/subtitles/track-controller';
+import { showToast } from '../toolkit/toast';
+import { BufferingIndicator } from './buffering-indicator';
+import { EpisodePanel } from './episode-panel';
+import { LiveMarks } from './live-marks';
+import { LivePlayback } from './live-playback';
+import { bindVideoEvents } from './media-events';
+import { mediaState } from './media-state';
+import { OnDemand } from './on-demand';
+import { pressOsdButton } from './osd-buttons';
+import { osdSnapshot, type SnapshotContext } from './osd-snapshot';
+import { PictureFormat } from './picture-format';
+import { PlaybackRecovery } from './playback-recovery';
+import { PlayerMedia } from './player-media';
+import { PlayerOsd } from './player-osd';
+import { newPlayerState, type Playback, startPlaybackGeneration } from './player-state';
+import type { OsdActions } from './player-types';
+import { PictureLayout } from './presentation';
+import { ProgressKeeper } from './progress';
+import { Seeking } from './seeking';
+import type { PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
+import { streamInfo } from './stream-info';
+import { StallWatchdog, StartupWatchdog } from './watchdogs';
+
+const { PLAYER } = CONFIG;
+
+export interface PlayerHooks {
+  /** The player's view. */
+  container: HTMLElement;
+  onTvPlaybackChanged(index: number, catchupStartMs: number | null): void;
+  canAutoRevealOsd(): boolean;
+  onChannelHealthChanged(): void;
+  osdActions: OsdActions;
+  createPipeline(callbacks: PipelineCallbacks): PlaybackPipeline;
+}
+
+export type PlayerParts = ReturnType<typeof assemblePlayer>;
+
+export function assemblePlayer(hooks: PlayerHooks) {
+  const { container, osdActions } = hooks;
+  const state = newPlayerState();
+  const buffering = new BufferingIndicator(PLAYER.BUFFERING_DELAY_MS);
+  const layout = new PictureLayout(state, buffering);
+  const pictureFormat = new PictureFormat(state);
+  const progress = new ProgressKeeper(state);
+  const marks = new LiveMarks(state, hooks.onChannelHealthChanged);
+
+  const startupWatchdog = new StartupWatchdog({
+    probe: () => state.videoEl ?? { readyState: 0, networkState: 0 },
+    onFailure: (reason, probe, elapsedMs) => recovery.onStartupFailure(reason, probe, elapsedMs),
+    pollMs: PLAYER.STARTUP_POLL_MS,
+    timeoutMs: PLAYER.STARTUP_TIMEOUT,
+  });
+  const stallWatchdog = new StallWatchdog({
+    probe: () =>
+      state.videoEl ?? { currentTime: 0, readyState: 0, networkState: 0, paused: true, seeking: false },
+    onReload: (report) => recovery.onStall(report),
+    onEscalate: (report) => recovery.onStallExhausted(report),
+    pollMs: PLAYER.STALL_POLL_MS,
+    freezeTicks: PLAYER.STALL_FREEZE_TICKS,
+    maxReloads: PLAYER.STALL_MAX_RELOADS,
+  });
+
+  const pipeline = hooks.createPipeline({
+    playbackLabel,
+    mediaState,
+    isCatchup: () => state.catchupInfo !== null,
+    onError: () => recovery.onError(),
+    onAudioTracksUpdated() {
+      tracks.applyHlsAudioSelection();
+      redrawOsd();
+    },
+    onSubtitleTracksUpdated() {
+      tracks.applyHlsSubtitleSelection();
+      redrawOsd();
+    },
+    onManifest(manifest) {
+      state.playback.manifestVariants = manifest.variants;
+      tracks.applyManifest(manifest);
+    },
+    replaceElement: () => media.renewElement(),
+  });
+  const sources = {
+    getVideoElement: () => state.videoEl,
+    getChannel: () => state.currentChannel,
+    getVod: () => state.vod,
+  };
+  const tracks = new TrackController(pipeline, sources, showToast);
+
+  const osd: PlayerOsd = new PlayerOsd(container, {
+    getSnapshot: () => osdSnapshot(osdContext),
+    canAutoReveal: () => hooks.canAutoRevealOsd() && !episodePanel.visible,
+    canSeek: () => seeking.canSeek(),
+    onSeekFraction: (fraction) => seeking.seekToFraction(fraction),
+    onPauseToggle: () => seeking.pauseToggle(),
+    onGoLive: () => seeking.goToLive(),
+    onResync: () => seeking.resyncAV(),
+    onPlayNext: () => onDemand.playNextItem(),
+    onCancelNext: () => onDemand.cancelNextItem(),
+    onButton: (id) => pressOsdButton(osdContext, id),
+    onVolumeStep: (direction) => media.stepVolume(direction),
+    onVolumeLevel: (level) => media.setVolume(level),
+    onMuteToggle: () => media.toggleMute(),
+  });
+  const episodePanel: EpisodePanel = new EpisodePanel(container, {
+    onPlay: (episode) => onDemand.playFromEpisodeList(episode),
+    onClose: () => episodePanel.hide(),
+  });
+
+  const seeking = new Seeking({
+    state,
+    osd,
+    isMpegtsActive: () => pipeline.isMpegtsActive(),
+    refreshProgress,
+    saveCatchupProgress: () => progress.saveCatchupProgress(),
+  });
+  const media: PlayerMedia = new PlayerMedia({
+    state,
+    pipeline,
+    tracks,
+    buffering,
+    startupWatchdog,
+    layout,
+    pictureFormat,
+    redrawOsd,
+    bindVideoEvents: (video, signal) => bindVideoEvents(video, mediaEventContext, signal),
+  });
+  const live: LivePlayback = new LivePlayback({
+    state,
+    media,
+    layout,
+    progress,
+    tracks,
+    pipeline,
+    buffering,
+    startupWatchdog,
+    stallWatchdog,
+    beginPlayback,
+    showView,
+    hideView,
+    onTvPlaybackChanged: hooks.onTvPlaybackChanged,
+  });
+  const onDemand: OnDemand = new OnDemand({
+    state,
+    progress,
+    osd,
+    episodePanel,
+    beginPlayback,
+    loadVod: (item) => media.loadVod(item),
+    showFull() {
+      state.presentation = 'full';
+      layout.activate();
+      showView();
+    },
+    showView,
+    recreateVideoEl: () => media.recreateVideoEl(),
+    stop,
+    canAutoRevealOsd: hooks.canAutoRevealOsd,
+  });
+  const recovery: PlaybackRecovery = new PlaybackRecovery({
+    state,
+    marks,
+    playbackLabel: () => playbackLabel(pipeline.currentLoadToken()),
+    say,
+    clearBuffering: () => buffering.clear(),
+    destroyEngines: () => pipeline.destroy(),
+    renewElement: () => media.renewElement(),
+    loadChannel: () => live.loadChannel(),
+    loadVod: (item: VodPlayback) => media.loadVod(item),
+    play: (index) => live.play(index, undefined, undefined, state.presentation === 'mini' ? 'mini' : 'full'),
+    stop,
+    liveVersionIndexes: (index) => osdActions.liveVersionIndexes?.(index) ?? [],
+    catchupSources: () => live.catchupSources(),
+  });
+
+  const osdContext: SnapshotContext = {
+    state,
+    osd,
+    osdActions,
+    tracks,
+    onDemand,
+    seeking,
+    pictureFormat,
+    streamInfo: () => streamInfo(state, pipeline, tracks, onDemand.vodInfo),
+  };
+  const mediaEventContext = {
+    state,
+    tracks,
+    osd,
+    buffering,
+    startupWatchdog,
+    recovery,
+    marks,
+    seeking,
+    progress,
+    videoLabel: (video: HTMLVideoElement) => pipeline.videoLabel(video),
+    refreshProgress,
+    onEnded,
+  };
+
+  function playbackLabel(loadToken: number): string {
+    return `session=${state.playback.generation} load=${loadToken}`;
+  }
+
+  function redrawOsd(): void {
+    if (osd.isVisible()) osd.render();
+  }
+
+  /** The preview has no room for the player's display. */
+  function say(text: string): void {
+    if (state.presentation === 'mini') showToast(text);
+    else osd.updateMessage(text);
+  }
+
+  function showView(): void {
+    osd.show();
+    container.classList.remove('hidden');
+  }
+
+  function hideView(): void {
+    osd.hide();
+    seeking.stopDvrPauseTick();
+    container.classList.add('hidden');
+  }
+
+  function refreshProgress(): void {
+    if (!state.videoEl) return;
+    progress.checkpoint();
+    onDemand.watchForEnd();
+    osd.refreshProgress();
+  }
+
+  /** Saves and ends the playback before; the answer is the new one's record. */
+  function beginPlayback(): Playback {
+    stallWatchdog.stop();
+    progress.saveVodResume();
+    progress.saveCatchupProgress();
+    onDemand.reset();
+    live.forgetSuspension();
+    recovery.notePlayback();
+    seeking.reset();
+    osd.clearFailedIcons();
+    return startPlaybackGeneration(state);
+  }
+
+  function stop(): void {
+    beginPlayback();
+    media.stop();
+    platform.setPlaying(false);
+    hideView();
+    state.presentation = 'idle';
+    state.vod = null;
+  }
+
+  function onEnded(): void {
+    if (state.vod) onDemand.onEnded(state.vod);
+    else if (state.catchupInfo) live.onCatchupEnded();
+    else if (pipeline.isMpegtsActive()) recovery.onLiveClosed();
+  }
+
+  return { state, osd, tracks, pictureFormat, layout, media, seeking, live, onDemand, episodePanel, stop };
+}

@@ -1,0 +1,143 @@
+/** Where the picture is drawn: in the live list's preview, over the whole screen, and the way between them. */
+
+import type { BufferingIndicator } from './buffering-indicator';
+import type { PlayerState } from './player-state';
+
+const SCREEN = { top: 0, left: 0, width: 1920, height: 1080 } as const;
+const SLOT_RADIUS = 8;
+/** A little more than the transition of "mini-expanding", in case its end is never reported. */
+const MOVE_MS = 320;
+
+interface Box {
+  top: number;
+  left: number;
+  width: number;
+  height: number;
+}
+
+export class PictureLayout {
+  /** The picture left the full screen; it shrinks once the list with its preview slot is drawn. */
+  private pendingShrinkAnim = false;
+  private move: { timer: ReturnType<typeof setTimeout>; listening: AbortController } | null = null;
+
+  constructor(
+    private readonly state: PlayerState,
+    private readonly buffering: Pick<BufferingIndicator, 'placeOver'>,
+  ) {}
+
+  /** Draws the element, a fresh one too, where the presentation wants it. */
+  activate(): void {
+    this.state.videoEl?.classList.add('active');
+    this.applyPresentation();
+  }
+
+  applyPresentation(): void {
+    const { videoEl, presentation } = this.state;
+    if (!videoEl) return;
+    if (this.pendingShrinkAnim && presentation === 'mini') {
+      this.pendingShrinkAnim = false;
+      this.animateFullToMini(videoEl);
+      return;
+    }
+    this.clearExpandAnimation();
+    videoEl.classList.toggle('mini', presentation === 'mini');
+    if (presentation === 'mini') this.snapToMiniSlot();
+    else this.fillScreen(videoEl);
+  }
+
+  animateMiniToFull(): void {
+    const { videoEl } = this.state;
+    this.pendingShrinkAnim = false;
+    if (!videoEl) return;
+    this.moveTo(videoEl, SCREEN, 0, () => {
+      if (this.state.presentation !== 'full') return;
+      videoEl.classList.remove('mini');
+      this.fillScreen(videoEl);
+    });
+  }
+
+  /** The next `applyPresentation` moves the picture into the preview. */
+  shrinkOnNextLayout(): void {
+    this.clearExpandAnimation();
+    this.pendingShrinkAnim = true;
+  }
+
+  /** Draws the element nowhere. */
+  deactivate(): void {
+    const { videoEl } = this.state;
+    this.pendingShrinkAnim = false;
+    this.clearExpandAnimation();
+    if (!videoEl) return;
+    videoEl.classList.remove('active', 'mini');
+    this.fillScreen(videoEl);
+  }
+
+  private animateFullToMini(video: HTMLVideoElement): void {
+    const slot = slotBox();
+    if (!slot) {
+      this.clearExpandAnimation();
+      return;
+    }
+    this.clearExpandAnimation();
+    video.classList.add('active', 'mini');
+    placeAt(video, SCREEN, 0);
+    this.moveTo(video, slot, SLOT_RADIUS, () => {
+      if (this.state.presentation === 'mini') this.snapToMiniSlot();
+    });
+  }
+
+  private snapToMiniSlot(): void {
+    const { videoEl } = this.state;
+    const slot = slotBox();
+    if (!videoEl || !slot) return;
+    videoEl.classList.add('mini');
+    placeAt(videoEl, slot);
+    this.buffering.placeOver(videoEl);
+  }
+
+  private fillScreen(video: HTMLVideoElement): void {
+    for (const name of ['top', 'left', 'width', 'height', 'border-radius']) video.style.removeProperty(name);
+    this.buffering.placeOver(video);
+  }
+
+  /** Lets the element glide from its present box to another; the transition's end or the timer finishes. */
+  private moveTo(video: HTMLVideoElement, box: Box, radius: number, finish: () => void): void {
+    this.clearExpandAnimation();
+    video.getBoundingClientRect(); // the box to start from must be laid out before the transition is on
+    video.classList.add('mini', 'mini-expanding');
+    video.getBoundingClientRect();
+    placeAt(video, box, radius);
+    const end = () => {
+      this.clearExpandAnimation();
+      finish();
+    };
+    const listening = new AbortController();
+    video.addEventListener('transitionend', end, { signal: listening.signal });
+    this.move = { timer: setTimeout(end, MOVE_MS), listening };
+  }
+
+  private clearExpandAnimation(): void {
+    if (!this.move) return;
+    clearTimeout(this.move.timer);
+    this.move.listening.abort();
+    this.move = null;
+    this.state.videoEl?.classList.remove('mini-expanding');
+  }
+}
+
+/** The preview's place on the screen in whole pixels, if it has one. */
+function slotBox(): Box | null {
+  const rect = document.querySelector('[data-mini-video-slot]')?.getBoundingClientRect();
+  if (!rect || rect.width <= 0 || rect.height <= 0) return null;
+  return {
+    top: Math.round(rect.top),
+    left: Math.round(rect.left),
+    width: Math.round(rect.width),
+    height: Math.round(rect.height),
+  };
+}
+
+function placeAt(video: HTMLVideoElement, box: Box, radius?: number): void {
+  for (const side of ['top', 'left', 'width', 'height'] as const) video.style[side] = `${box[side]}px`;
+  video.style.borderRadius = radius === undefined ? '' : `${radius}px`;
+}

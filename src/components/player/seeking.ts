@@ -1,0 +1,257 @@
+/** Moving through what plays: films and archive programmes by their length, live streams inside their window. */
+
+import { CONFIG } from '../../config/config';
+import { translate } from '../../i18n/translate';
+import { platform } from '../../platform/platform';
+import { createLogger } from '../../services/log/logger';
+import { StorageService } from '../../services/storage/storage-service';
+import { type DvrWindow, dvrWindow } from './dvr-window';
+import type { PlayerOsd } from './player-osd';
+import { type PlayerState, shownPosition } from './player-state';
+import { SeekAccelerator } from './seek-accelerator';
+
+const log = createLogger('Player');
+
+const {
+  DVR_MIN_WINDOW,
+  DVR_GO_LIVE_PAD,
+  DVR_OLDEST_PAD,
+  SEEK_CONFIRM_MS,
+  SCRUB_PREVIEW_MS,
+  RESYNC_SEEK_BACK,
+  RESYNC_TIMEOUT,
+} = CONFIG.PLAYER;
+
+const DVR_TICK_MS = 1000;
+/** A position this close to the wanted one is the wanted one. */
+const ARRIVED_SECS = 1;
+
+export interface SeekingContext {
+  readonly state: PlayerState;
+  readonly osd: Pick<PlayerOsd, 'isVisible' | 'show' | 'render' | 'resetTimer' | 'updateMessage'>;
+  /** The MPEG-TS engine plays: the element then offers positions whose data is gone. */
+  isMpegtsActive(): boolean;
+  refreshProgress(): void;
+  saveCatchupProgress(): void;
+}
+
+export class Seeking {
+  private readonly seekAccelerator = new SeekAccelerator();
+  /** Times in ms. */
+  private seekConfirmUntil = 0;
+  private scrubPreviewUntil = 0;
+  private scrubPreviewTimer: ReturnType<typeof setTimeout> | undefined;
+  private dvrPauseTick: ReturnType<typeof setInterval> | undefined;
+  /** Runs while the picture and the sound are being brought together. */
+  private resyncTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly context: SeekingContext) {}
+
+  /** Forgets what belongs to the playback before. */
+  reset(): void {
+    this.seekConfirmUntil = 0;
+    this.scrubPreviewUntil = 0;
+    clearTimeout(this.resyncTimer);
+    this.resyncTimer = undefined;
+    this.stopDvrPauseTick();
+  }
+
+  /** The on-screen display is up and the position can move. */
+  canSeek(): boolean {
+    const { videoEl, vod, catchupInfo } = this.state;
+    if (!videoEl || !this.context.osd.isVisible()) return false;
+    return vod || catchupInfo ? hasLength(videoEl) : this.liveDvrWindow() !== null;
+  }
+
+  /** The stretch of a live stream that can be reached. */
+  liveDvrWindow(): DvrWindow | null {
+    const { videoEl, vod, catchupInfo } = this.state;
+    if (!videoEl || vod || catchupInfo) return null;
+    const ranges = this.context.isMpegtsActive() ? videoEl.buffered : videoEl.seekable;
+    return dvrWindow(ranges, videoEl.duration, DVR_MIN_WINDOW);
+  }
+
+  /** A key press; presses in a row go further and further. */
+  seekPress(direction: 1 | -1): void {
+    this.seekBy(this.seekAccelerator.step(direction, StorageService.getSeekStep()));
+  }
+
+  /** From where the viewer already asked to be, not from where the element has got to. */
+  seekBy(seconds: number): void {
+    this.seekTo(shownPosition(this.state) + seconds);
+  }
+
+  seekToFraction(fraction: number): void {
+    const share = Math.min(1, Math.max(0, fraction));
+    const window = this.liveDvrWindow();
+    const duration = this.state.videoEl?.duration ?? Number.NaN;
+    if (window) this.seekTo(window.start + share * window.length);
+    else if (Number.isFinite(duration)) this.seekTo(share * duration);
+  }
+
+  seekTo(seconds: number): void {
+    const { videoEl, playback, vod } = this.state;
+    const target = videoEl && this.reachable(videoEl, seconds);
+    if (!videoEl || target === null) return;
+    playback.pendingSeekTarget = target;
+    playback.resubmittedSeekTarget = null;
+    if (platform.media.queueSeeks && videoEl.seeking) {
+      log.info('seek queued', `target=${target.toFixed(1)}`); // asked for once the running seek has ended
+    } else {
+      videoEl.currentTime = target;
+    }
+    if (vod) {
+      const now = Date.now();
+      playback.viewerSeekAt = now;
+      this.seekConfirmUntil = now + SEEK_CONFIRM_MS;
+      this.holdScrubPreview(now);
+    }
+    this.keepOsdShown();
+    this.context.refreshProgress();
+  }
+
+  goToLive(): void {
+    const window = this.liveDvrWindow();
+    if (window) this.seekTo(window.end);
+  }
+
+  goToOldest(): void {
+    const window = this.liveDvrWindow();
+    if (window) this.seekTo(oldestDvrTarget(window));
+  }
+
+  /** Select right after a film's seek means "play from here", not "pause". */
+  isSeekConfirmable(): boolean {
+    return Date.now() < this.seekConfirmUntil;
+  }
+
+  confirmSeek(): void {
+    this.seekConfirmUntil = 0;
+    this.scrubPreviewUntil = 0;
+    if (this.state.videoEl?.paused) this.pauseToggle();
+    else this.redrawOsd();
+  }
+
+  /** The seek-preview picture is to be shown. */
+  isScrubbing(): boolean {
+    return Date.now() < this.scrubPreviewUntil;
+  }
+
+  /** Run on every move of the position, and with `seeked` after each seek: asks once more for a missed target. */
+  reconcilePendingSeek(seeked = false): void {
+    const { videoEl, playback } = this.state;
+    const target = playback.pendingSeekTarget;
+    if (!videoEl || target === null) return;
+    const arrived = Math.abs(videoEl.currentTime - target) <= ARRIVED_SECS;
+    if (!arrived && !seeked) return;
+    if (!arrived && playback.resubmittedSeekTarget !== target) {
+      playback.resubmittedSeekTarget = target;
+      videoEl.currentTime = target;
+      return;
+    }
+    if (!arrived) log.info('seek landed off target', `target=${target.toFixed(1)}`);
+    playback.pendingSeekTarget = null;
+    playback.resubmittedSeekTarget = null;
+  }
+
+  /** The window of a live stream moves on; a position it has left behind moves into it. */
+  reconcileLiveDvrPosition(): void {
+    const { videoEl, playback } = this.state;
+    if (!videoEl || videoEl.seeking) return;
+    const window = this.liveDvrWindow();
+    if (!window || videoEl.currentTime >= window.start) return;
+    playback.pendingSeekTarget = oldestDvrTarget(window);
+    videoEl.currentTime = playback.pendingSeekTarget;
+  }
+
+  pauseToggle(): void {
+    const { videoEl, catchupInfo, vod } = this.state;
+    if (!videoEl) return;
+    if (videoEl.paused) {
+      this.reconcileLiveDvrPosition();
+      videoEl.play().catch(() => {}); // refused: stays paused, and the display says so
+      this.stopDvrPauseTick();
+    } else {
+      videoEl.pause();
+      if (catchupInfo) this.context.saveCatchupProgress();
+      else if (!vod && this.liveDvrWindow()) this.startDvrPauseTick();
+    }
+    this.redrawOsd();
+  }
+
+  stopDvrPauseTick(): void {
+    clearInterval(this.dvrPauseTick);
+    this.dvrPauseTick = undefined;
+  }
+
+  /** Seeks back a little, which makes the element line up picture and sound anew. */
+  resyncAV(): void {
+    const { videoEl, vod, catchupInfo } = this.state;
+    if (!videoEl || !(vod || catchupInfo) || !hasLength(videoEl)) return;
+    if (this.resyncTimer !== undefined || videoEl.seeking) return;
+    const from = videoEl.currentTime;
+    const target = Math.max(0, from - RESYNC_SEEK_BACK);
+    log.info('A/V resync — seek', from.toFixed(2), '→', target.toFixed(2));
+    this.context.osd.updateMessage(translate('player.resyncing'));
+    videoEl.currentTime = target;
+    this.resyncTimer = setTimeout(() => this.endResync(), RESYNC_TIMEOUT);
+  }
+
+  endResync(): void {
+    if (this.resyncTimer === undefined) return;
+    clearTimeout(this.resyncTimer);
+    this.resyncTimer = undefined;
+    if (this.context.osd.isVisible()) this.context.osd.render();
+  }
+
+  private get state(): PlayerState {
+    return this.context.state;
+  }
+
+  /** The nearest position that can be asked for, or null where none can. */
+  private reachable(video: HTMLVideoElement, seconds: number): number | null {
+    const window = this.liveDvrWindow();
+    if (window) {
+      const latest = window.end - DVR_GO_LIVE_PAD;
+      return seconds >= latest ? latest : Math.max(seconds, oldestDvrTarget(window));
+    }
+    return hasLength(video) ? Math.min(video.duration, Math.max(0, seconds)) : null;
+  }
+
+  private holdScrubPreview(now: number): void {
+    this.scrubPreviewUntil = now + SCRUB_PREVIEW_MS;
+    clearTimeout(this.scrubPreviewTimer);
+    this.scrubPreviewTimer = setTimeout(() => {
+      if (this.context.osd.isVisible()) this.context.osd.render();
+    }, SCRUB_PREVIEW_MS);
+  }
+
+  /** While a live stream is paused, the distance to the live point grows without any event. */
+  private startDvrPauseTick(): void {
+    this.stopDvrPauseTick();
+    this.dvrPauseTick = setInterval(() => {
+      const isPausedInView = this.context.osd.isVisible() && this.state.videoEl?.paused;
+      if (isPausedInView && this.liveDvrWindow()) this.context.refreshProgress();
+      else this.stopDvrPauseTick();
+    }, DVR_TICK_MS);
+  }
+
+  private keepOsdShown(): void {
+    if (this.context.osd.isVisible()) this.context.osd.resetTimer();
+    else this.context.osd.show();
+  }
+
+  private redrawOsd(): void {
+    if (this.context.osd.isVisible()) this.context.osd.render();
+    this.keepOsdShown();
+  }
+}
+
+/** A little after the window's start, which moves on while the seek runs. */
+export function oldestDvrTarget({ start, end, length }: DvrWindow): number {
+  return Math.min(end - DVR_GO_LIVE_PAD, start + Math.min(DVR_OLDEST_PAD, length / 2));
+}
+
+function hasLength({ duration }: HTMLVideoElement): boolean {
+  return Number.isFinite(duration) && duration > 0;
+}

@@ -1,0 +1,52 @@
+/** Asks a provider why a stream doesn't play, and words the answer for the viewer. */
+
+import type { MessageKey } from '../../i18n/messages/en';
+import { createLogger } from '../../services/log/logger';
+import { fetchAddress } from '../../services/net/credentials';
+import type { RefusalInfo } from './player-types';
+
+const log = createLogger('StreamRefusal');
+
+const PROBE_TIMEOUT_MS = 4000;
+
+export const VOD_REFUSAL_MESSAGES = {
+  refused: 'player.refusedVod',
+  missing: 'player.missingVod',
+  server: 'player.serverVod',
+} as const satisfies Record<RefusalInfo['kind'], MessageKey>;
+
+export const LIVE_REFUSAL_MESSAGES = {
+  refused: 'player.refusedLive',
+  missing: 'player.missingLive',
+  server: 'player.serverLive',
+} as const satisfies Record<RefusalInfo['kind'], MessageKey>;
+
+/** Null for an answer that is no refusal. */
+export function classifyRefusal(status: number): RefusalInfo | null {
+  if (status < 400) return null;
+  if (status === 404 || status === 410) return { kind: 'missing', status };
+  // 511 asks for a login at the network, so the provider itself said nothing wrong.
+  const isServerFault = status === 429 || (status >= 500 && status < 600 && status !== 511);
+  return { kind: isServerFault ? 'server' : 'refused', status };
+}
+
+/** Null when the provider serves the stream, or gives no answer in time. Reads no stream data. */
+export async function probeStreamRefusal(url: string): Promise<RefusalInfo | null> {
+  if (!/^https?:/i.test(url)) return null;
+  const request = new AbortController();
+  const timer = setTimeout(() => request.abort(), PROBE_TIMEOUT_MS);
+  try {
+    const response = await fetchAddress(url, { headers: { Range: 'bytes=0-0' }, signal: request.signal });
+    const refusal = classifyRefusal(response.status);
+    if (refusal) {
+      const { kind, status } = refusal;
+      log.warn('provider refused the stream', 'event=playback.refused', `status=${status}`, `kind=${kind}`);
+    }
+    return refusal;
+  } catch {
+    return null;
+  } finally {
+    clearTimeout(timer);
+    request.abort(); // lets go of the body: many accounts allow one connection only
+  }
+}
