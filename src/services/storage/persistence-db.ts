@@ -154,6 +154,35 @@ export function awaitRequest<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
+/** Runs requests in one transaction, which commits as a whole or leaves everything as it was. */
+export async function runTransaction<T>(
+  db: IDBDatabase,
+  stores: string | readonly string[],
+  mode: IDBTransactionMode,
+  work: (transaction: IDBTransaction) => Promise<T> | T,
+): Promise<T> {
+  const transaction = db.transaction(stores, mode);
+  const committed = awaitTransaction(transaction);
+  const working = async (): Promise<T> => {
+    try {
+      return await work(transaction);
+    } catch (error) {
+      abort(transaction);
+      throw error;
+    }
+  };
+  const [result] = await Promise.all([working(), committed]);
+  return result;
+}
+
+function abort(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // Already aborted by the request that failed.
+  }
+}
+
 /** One step for every older version: it only ever creates what is missing. */
 function upgrade(request: IDBOpenDBRequest, oldVersion: number): void {
   log.info(

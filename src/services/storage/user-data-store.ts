@@ -6,7 +6,7 @@
 import { createLogger } from '../log/logger';
 import {
   awaitRequest,
-  awaitTransaction,
+  runTransaction,
   USER_META_STORE,
   USER_STORES,
   type UserStoreName,
@@ -91,9 +91,8 @@ export class UserDataStore {
       failure: 'User data migration failed',
       event: 'migration.failed',
     };
-    await this.enqueue(operation, async (db) => {
-      const stores = [...new Set(datasets.map((dataset) => dataset.store))];
-      const transaction = db.transaction([...stores, USER_META_STORE], 'readwrite');
+    const stores = [...new Set(datasets.map((dataset) => dataset.store)), USER_META_STORE];
+    await this.enqueue(operation, stores, (transaction) => {
       for (const { store, prefix, replaceExisting } of datasets) {
         if (replaceExisting) transaction.objectStore(store).delete(keysWithPrefix(prefix));
       }
@@ -102,7 +101,6 @@ export class UserDataStore {
         const marker = { key: MARKER_PREFIX + legacyKey, migratedAt: Date.now() };
         transaction.objectStore(USER_META_STORE).put(marker);
       }
-      await awaitTransaction(transaction);
     });
     log.info(
       'User data migration completed',
@@ -124,12 +122,10 @@ export class UserDataStore {
       failure: 'User data write failed',
       event: 'write.failed',
     };
-    await this.enqueue(operation, async (db) => {
-      const transaction = db.transaction(store, 'readwrite');
+    await this.enqueue(operation, [store], (transaction) => {
       const records = transaction.objectStore(store);
       for (const key of deletes) records.delete(key);
       for (const record of puts) records.put(record);
-      await awaitTransaction(transaction);
     });
   }
 
@@ -140,33 +136,38 @@ export class UserDataStore {
       failure: 'User data recovery write failed',
       event: 'write.failed',
     };
-    return this.enqueue(operation, async (db) => {
-      const transaction = db.transaction(USER_STORES, 'readwrite');
+    return this.enqueue(operation, USER_STORES, (transaction) => {
       for (const name of USER_STORES) {
         const store = transaction.objectStore(name);
         store.clear();
         for (const record of stored[name]) store.put(record);
       }
-      await awaitTransaction(transaction);
     });
   }
 
   async clearUserStores(): Promise<void> {
-    const fields = ['operation=clear', 'scope=all'];
-    await this.enqueue({ fields, failure: 'User data clear failed', event: 'clear.failed' }, async (db) => {
-      const stores = [...USER_STORES, USER_META_STORE];
-      const transaction = db.transaction(stores, 'readwrite');
+    const operation = {
+      fields: ['operation=clear', 'scope=all'],
+      failure: 'User data clear failed',
+      event: 'clear.failed',
+    };
+    const stores = [...USER_STORES, USER_META_STORE];
+    await this.enqueue(operation, stores, (transaction) => {
       for (const store of stores) transaction.objectStore(store).clear();
-      await awaitTransaction(transaction);
-      this.pendingFailure = null;
     });
-    log.info('User data clear completed', 'event=persistence.user.clear.completed', ...fields);
+    this.pendingFailure = null;
+    log.info('User data clear completed', 'event=persistence.user.clear.completed', ...operation.fields);
   }
 
-  private enqueue(operation: Operation, write: (db: IDBDatabase) => Promise<void>): Promise<void> {
+  /** Writes all or nothing, after the writes queued before. */
+  private enqueue(
+    operation: Operation,
+    stores: readonly string[],
+    write: (transaction: IDBTransaction) => void,
+  ): Promise<void> {
     return this.queue.run(async () => {
       try {
-        await this.withDb(operation, write);
+        await this.withDb(operation, (db) => runTransaction(db, stores, 'readwrite', write));
       } catch (error) {
         this.pendingFailure = { error };
         throw error;
