@@ -27,8 +27,6 @@ export interface PackedIndex {
 const WORD_MATCH_SCORE = 10_000;
 /** What a match loses for each field before its own. */
 const LATER_FIELD_COST = 10;
-/** Score and position of a match make up one number. */
-const POSITIONS = 2 ** 24;
 
 const packedDocuments = new WeakMap<readonly FieldDocument<unknown>[], PackedIndex>();
 
@@ -71,12 +69,12 @@ export function searchPackedIndex(
   const folded = foldText(query.trim());
   const tokens = queryTokens(query);
   if (!folded || !tokens.length || limit <= 0) return { items: [], hasMore: false };
-  const best = new TopKHeap(limit);
+  const best = new TopKHeap(Math.min(limit, index.count));
   const matched = new Uint8Array(index.count);
   let matches = addSubstringMatches(index, folded, best, matched);
   if (tokenFallback && matches < limit) matches += addWordMatches(index, tokens, best, matched);
   return {
-    items: Array.from(best.sorted(), (match) => match % POSITIONS),
+    items: best.sorted(),
     hasMore: mayHaveMore(matches, limit, index.count, tokenFallback),
   };
 }
@@ -141,7 +139,7 @@ function addSubstringMatches(
       score = Math.min(score, tier * 1000 + (i - first) * 100 + at * 10 + value.length);
     }
     if (score === Number.POSITIVE_INFINITY) continue;
-    best.add(score * POSITIONS + item);
+    best.add(score, item);
     matched[item] = 1;
     matches++;
   }
@@ -164,7 +162,7 @@ function addWordMatches(
     if (matched[item]) continue;
     const score = wordMatchScore(words, scores, valueStart[item]!, valueStart[item + 1]!, LATER_FIELD_COST);
     if (score === null) continue;
-    best.add((WORD_MATCH_SCORE + score) * POSITIONS + item);
+    best.add(WORD_MATCH_SCORE + score, item);
     matches++;
   }
   return matches;

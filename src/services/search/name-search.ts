@@ -44,9 +44,8 @@ const SLICE_NAMES = 4000;
 
 /** Behind all tiers of a match of the whole query. */
 const TIER_WORDS = 10;
-/** Tier, position, length and place by popularity of a match make up one number, the first weighing most. */
-const PLACES = 2 ** 24;
-const PARTS = 2 ** 12;
+/** Longer texts and later positions count as this. */
+const MAX_PART = 2 ** 12 - 1;
 
 export function buildNameIndex<T extends NamedItem>(items: readonly T[]): NameIndex<T> {
   const fold = createFoldCache();
@@ -85,15 +84,12 @@ export function searchNameIndex<T>(
   const folded = foldText(query.trim());
   if (!folded || limit <= 0) return { items: [], hasMore: false };
   const { items, ranking } = index;
-  const best = new TopKHeap(limit);
+  const best = new TopKHeap(Math.min(limit, items.length));
   const matched = new Uint8Array(items.length);
   let matches = addNameMatches(index, folded, best, matched);
   if (tokenFallback && matches < limit) matches += addWordMatches(index, queryTokens(query), best, matched);
   return {
-    items: Array.from(best.sorted(), (match) => {
-      const place = match % PLACES;
-      return items[ranking ? ranking.itemAt[place]! : place]!;
-    }),
+    items: best.sorted().map((place) => items[ranking ? ranking.itemAt[place]! : place]!),
     hasMore: mayHaveMore(matches, limit, items.length, tokenFallback),
   };
 }
@@ -127,10 +123,9 @@ function rankingOf(ranks: Float32Array): Ranking {
   return { itemAt, placeOf };
 }
 
-/** A match as one number; the smaller, the better. */
-function matchKey(tier: number, position: number, length: number, place: number): number {
-  const parts = (tier * PARTS + Math.min(position, PARTS - 1)) * PARTS + Math.min(length, PARTS - 1);
-  return parts * PLACES + place;
+/** Tier first, then position, then length. */
+function matchScore(tier: number, position: number, length: number): number {
+  return (tier * (MAX_PART + 1) + Math.min(position, MAX_PART)) * (MAX_PART + 1) + Math.min(length, MAX_PART);
 }
 
 /** Items whose name or alias holds the whole query; returns how many. */
@@ -138,29 +133,30 @@ function addNameMatches<T>(index: NameIndex<T>, query: string, best: TopKHeap, m
   const { values, aliases, ranking } = index;
   let matches = 0;
   for (let item = 0; item < values.length; item++) {
-    const name = placeInText(values[item]!, query);
-    const alias = aliases && placeInText(aliases[item]!, query);
-    const place = !name || (alias && isBetter(alias, name)) ? alias : name;
-    if (!place) continue;
-    best.add(matchKey(place.tier, place.position, place.length, ranking ? ranking.placeOf[item]! : item));
+    const name = fitInText(values[item]!, query);
+    const alias = aliases && fitInText(aliases[item]!, query);
+    const fit = !name || (alias && isBetter(alias, name)) ? alias : name;
+    if (!fit) continue;
+    best.add(matchScore(fit.tier, fit.position, fit.length), ranking ? ranking.placeOf[item]! : item);
     matched[item] = 1;
     matches++;
   }
   return matches;
 }
 
-interface TextPlace {
+/** How a text holds the query. */
+interface TextFit {
   tier: number;
   position: number;
   length: number;
 }
 
-function isBetter(a: TextPlace, b: TextPlace): boolean {
+function isBetter(a: TextFit, b: TextFit): boolean {
   return a.tier < b.tier || (a.tier === b.tier && a.position < b.position);
 }
 
 /** Where a text holds the query; each of several names joined in it counts like a text of its own. */
-function placeInText(text: string, query: string): TextPlace | null {
+function fitInText(text: string, query: string): TextFit | null {
   const position = text.indexOf(query);
   if (position < 0) return null;
   const tier = substringTier(text, query, position);
@@ -193,8 +189,7 @@ function addWordMatches<T>(
     const text = item * textsPerItem;
     const score = wordMatchScore(index.words, scores, text, text + textsPerItem, 0);
     if (score === null) continue;
-    const place = ranking ? ranking.placeOf[item]! : item;
-    best.add(matchKey(TIER_WORDS, score, values[item]!.length, place));
+    best.add(matchScore(TIER_WORDS, score, values[item]!.length), ranking ? ranking.placeOf[item]! : item);
     matches++;
   }
   return matches;

@@ -47,17 +47,11 @@ export function isOneEditApart(a: string, b: string): boolean {
   if (a.length > b.length) return isOneEditApart(b, a);
   const extra = b.length - a.length;
   if (extra > 1) return false;
-  let edits = 0;
-  for (let i = 0, j = 0; i < a.length; i++, j++) {
-    if (a[i] === b[j]) continue;
-    if (++edits > 1) return false;
-    if (extra) i--;
-    else if (a[i] === b[j + 1] && a[i + 1] === b[j]) {
-      i++;
-      j++;
-    }
-  }
-  return true;
+  let at = 0;
+  while (at < a.length && a.charCodeAt(at) === b.charCodeAt(at)) at++;
+  if (extra) return a.endsWith(b.slice(at + 1));
+  const swapped = at + 1 < a.length && a[at] === b[at + 1] && a[at + 1] === b[at];
+  return a.slice(at + (swapped ? 2 : 1)) === b.slice(at + (swapped ? 2 : 1));
 }
 
 /** A word of the query, and others that mean the same. */
