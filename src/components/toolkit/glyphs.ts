@@ -44,8 +44,8 @@ export const PAUSE_ICON = filled(
 );
 export const RESTART_ICON = stroked(2.2, 'round', '<path d="M4.2 4.4v4.9h4.9M4.6 9A8.2 8.2 0 1 1 3.9 14"/>');
 export const REPLAY_ICON =
-  `${GLYPH} class="epg-replay-glyph" ${HIDDEN}><path fill="currentColor" d="M2.9 12.6A9.1 9.1 0 1 0 14.36 ` +
-  '3.81L15.16.82 8.65 5.55l4.23 3.77.8-3A6.5 6.5 0 1 1 5.5 12.6z"/></svg>';
+  `${GLYPH} class="epg-replay-glyph" ${HIDDEN}><path fill="currentColor" d="M2.9 13A9.1 9.1 0 1 0 12 3.9V.9L6.2 5.2 ` +
+  '12 9.5v-3A6.5 6.5 0 1 1 5.5 13z"/></svg>';
 export const SYNC_ICON = filled(
   '<path d="M3.4 9.7a8.9 8.9 0 0 1 14.89-3.99l1.77-1.77-.49 6.65-4.74-1.42 1.77-1.77a6.5 6.5 0 0 0-10.88 2.92z' +
     'M20.6 14.3a8.9 8.9 0 0 1-14.89 3.99l-1.77 1.77.49-6.65 4.74 1.42-1.77 1.77a6.5 6.5 0 0 0 10.88-2.92z"/>',
@@ -63,7 +63,7 @@ export const AUDIO_ICON = stroked(
 );
 export const KEYBOARD_ICON = filled(
   '<path fill-rule="evenodd" d="M5 4h14a3 3 0 0 1 3 3v10a3 3 0 0 1-3 3H5a3 3 0 0 1-3-3V7a3 3 0 0 1 3-3z' +
-    'M5.5 10v2.2h7V10zM14.5 10v2.2h4V10zM5.5 14v2.2h4V14zM11.5 14v2.2h7V14z"/>',
+    'M5.5 8.8V11h7V8.8zM14.8 8.8V11h3.7V8.8zM5.5 13.6v2.2h3.7v-2.2zM11.5 13.6v2.2h7v-2.2z"/>',
   `width="20" height="20" ${HIDDEN}`,
 );
 export const SUBTITLES_ICON = plain(
