@@ -9,7 +9,6 @@ import {
   type ChannelCustomizationRecord,
   type ChannelOverride,
   type GroupOverride,
-  isEmptyOverride,
   newCustomizationRecord,
 } from './customization-record';
 
@@ -253,12 +252,10 @@ function applyEdit<T extends ChannelOverride | GroupOverride>(
   key: string,
   edit: T,
 ): void {
-  const merged = Object.entries({ ...overrides[key], ...edit }).filter(
-    ([, value]) => value !== undefined && value !== false,
-  );
-  const override = Object.fromEntries(merged) as T;
-  if (isEmptyOverride(override)) delete overrides[key];
-  else overrides[key] = override;
+  const override = { ...overrides[key], ...edit };
+  for (const field of Object.keys(override) as (keyof T)[]) if (!override[field]) delete override[field];
+  if (Object.keys(override).length) overrides[key] = override;
+  else delete overrides[key];
 }
 
 export const channelCustomization = new ChannelCustomization();

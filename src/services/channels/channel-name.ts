@@ -14,22 +14,131 @@ export interface ChannelNameParts {
   keyWords: string;
 }
 
+export const MAX_VERSION_LABEL = 28;
+
+const SUPERSCRIPTS = 'ᴬᴮᶜᴰᴱꜰᴳᴴᴵᴶᴷᴸᴹᴺᴼᴾꟴᴿꜱᵀᵁⱽᵂᵃᵇᵈᵉᶠᵍʰⁱʲᵏˡᵐⁿᵒᵖʳˢᵗᵘᵛʷˣʸᶻ⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁄';
+const SUPERSCRIPT_LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWabdefghijklmnoprstuvwxyz0123456789+-/';
+const SUPERSCRIPT_FOLDS = new Map(
+  [...SUPERSCRIPTS].map((letter, i) => [letter, SUPERSCRIPT_LETTERS.charAt(i)]),
+);
+const SUPERSCRIPT = new RegExp(`[${SUPERSCRIPTS}]`, 'g');
+
+const CHANNEL_QUALITY_TAGS = new Set(
+  (
+    'HD FHD SD UHD 4K 8K RAW ULTRA VIP IP SYN HEVC HDR H265 H264 DOLBY AUDIO PLUS LQ HQ SQ NM BR BAJA ONLY LIVE ' +
+    'PPV PREMIUM PLAY'
+  ).split(' '),
+);
+
+const NAME_PREFIX = /^([A-Za-z0-9+]{1,12})\s*:\s*/;
+const DECORATIONS = '#=*~_-★●▬━─';
+const SHORT_NUMBER = /^[0-9]{1,4}$/;
+
+/** Plain letters for superscript ones, and spaces for bars and bullets. */
 export function normalizeChannelText(text: string): string {
-  return text.trim();
+  return text
+    .replace(SUPERSCRIPT, (letter) => SUPERSCRIPT_FOLDS.get(letter) ?? letter)
+    .replace(/[|·•◉\s]+/g, ' ')
+    .trim();
 }
 
 /** True for a decorated heading such as "#### SPORT ####" that providers put between their channels. */
 export function isSeparatorName(name: string): boolean {
-  return name === '####';
+  const text = name.trim();
+  const decoration = text.charAt(0).repeat(2);
+  return (
+    DECORATIONS.includes(text.charAt(0)) &&
+    text.startsWith(decoration) &&
+    text.endsWith(decoration) &&
+    text.slice(2, -2).trim() !== ''
+  );
 }
 
 export function parseChannelName(name: string, group = ''): ChannelNameParts {
+  const text = normalizeChannelText(name);
+  const prefix = NAME_PREFIX.exec(text);
+  const prefixName = prefix?.[1]?.toUpperCase() ?? '';
+  const words = channelWords(prefix ? text.slice(prefix[0].length) : text);
+  const version = takeVersionWords(words).join(' ');
+  const displayName = joinCallSigns(words);
+  const keywords = channelKeywords(words);
+  const fallbackName = text || name.trim();
+  const compactKey = displayName ? keywords.join('') : alphanumericLower(fallbackName);
+  const market = channelMarket(prefixName, group);
   return {
-    displayName: name,
-    groupKey: group,
-    versionLabel: 'Default',
-    prefix: '',
-    market: '',
-    keyWords: '',
+    displayName: displayName || fallbackName,
+    groupKey: market && compactKey ? `${market}:${compactKey}` : compactKey,
+    versionLabel: versionLabel(prefixName, version),
+    prefix: prefixName,
+    market,
+    keyWords: keywords.join(' '),
   };
+}
+
+/** The words of a name in the form in which different spellings agree. */
+export function channelKeywords(words: readonly string[]): string[] {
+  return words.map((word) => word.split('+').map(keywordPart).join('plus')).filter((word) => word !== '');
+}
+
+export function alphanumericLower(text: string): string {
+  return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
+}
+
+export function isChannelQualityTag(word: string): boolean {
+  return CHANNEL_QUALITY_TAGS.has(word.toUpperCase()) || /^(?:[0-9]{3,4}p|(?:[0-9]{2,3})?fps)$/i.test(word);
+}
+
+/** Drops the plural, so that "Sports" and "Sport" are one. */
+function keywordPart(part: string): string {
+  const word = alphanumericLower(part);
+  return /^[a-z]{2,}[a-rt-z]s$/.test(word) ? word.slice(0, -1) : word;
+}
+
+function channelWords(text: string): string[] {
+  return text.split(/[\s_/\-·•|()[\]{}]+/).filter((word) => word !== '');
+}
+
+/** Removes the quality words at the end of a name and returns them. The first word is never one of them. */
+function takeVersionWords(words: string[]): string[] {
+  // "50 fps" is quality as a whole.
+  const isQuality = (at: number) =>
+    isChannelQualityTag(words[at]!) ||
+    (/^[0-9]{2,3}$/.test(words[at]!) && /^fps$/i.test(words[at + 1] ?? ''));
+  const isNumber = (at: number) => SHORT_NUMBER.test(words[at]!) && !isQuality(at);
+
+  let start = words.length;
+  while (start > 1 && (isQuality(start - 1) || isNumber(start - 1) || words[start - 1] === '&')) start--;
+  while (start < words.length && isNumber(start)) start++; // the number of "Sky Sports 1 HD" is its name's
+  const hasQuality = words.slice(start).some(isChannelQualityTag);
+  if (!hasQuality) return [];
+  return words
+    .splice(start)
+    .filter((word) => word !== '&')
+    .map((word) => word.toUpperCase());
+}
+
+/** The words as one text, with short call signs and their number in one piece: "TF 1" is "TF1". */
+function joinCallSigns(words: readonly string[]): string {
+  const joined: string[] = [];
+  let previous = '';
+  for (const word of words) {
+    if (/^[0-9]+[A-Za-z]?$/.test(word) && /^[A-Za-z]{1,3}$/.test(previous))
+      joined.push(`${joined.pop()}${word}`);
+    else joined.push(word);
+    previous = word;
+  }
+  return joined.join(' ');
+}
+
+/** The country package, by a prefix of the name or of the group. */
+function channelMarket(prefix: string, group: string): string {
+  if (/^[A-Z]{2}$/.test(prefix)) return prefix.toLowerCase();
+  return /^([A-Za-z]{2})\s*\|/.exec(group.trim())?.[1]?.toLowerCase() ?? '';
+}
+
+/** A package such as "VIP" tells versions apart, a country doesn't. */
+function versionLabel(prefix: string, version: string): string {
+  const isCountry = /^[A-Z]{2}$/.test(prefix);
+  const label = version && isCountry ? version : [prefix, version].filter(Boolean).join(' ');
+  return (label || 'Default').slice(0, MAX_VERSION_LABEL);
 }

@@ -46,8 +46,3 @@ export function newCustomizationRecord(): ChannelCustomizationRecord {
     customGroups: [],
   };
 }
-
-/** True when nothing is left of an override, so that the record holds only real edits. */
-export function isEmptyOverride(override: ChannelOverride | GroupOverride): boolean {
-  return Object.values(override).every((value) => value === undefined || value === false);
-}

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { isSeparatorName, parseChannelName } from './channel-name';
+import { parseGroupName } from './group-name';
+
+test.each([
+  ['UK: BBC One HD', 'UK | Entertainment', 'BBC One', 'uk:bbcone', 'HD'],
+  ['Channel 5', '', 'Channel 5', 'channel5', 'Default'],
+  ['Sky Sports 1 HD', '', 'Sky Sports 1', 'skysport1', 'HD'],
+  ['UK: Sky Sport 1', '', 'Sky Sport 1', 'uk:skysport1', 'UK'],
+  ['DE: RTL 50 fps', '', 'RTL', 'de:rtl', '50 FPS'],
+  ['Arte 1080p & RAW', 'FR | Culture', 'Arte', 'fr:arte', '1080P RAW'],
+  ['VIP: TF 1 ᴴᴰ', '', 'TF1', 'tf1', 'VIP HD'],
+  ['4K', '', '4K', '4k', 'Default'], // the first word is always the name's
+  ['Canal+ Sport', '', 'Canal+ Sport', 'canalplussport', 'Default'],
+  ['Первый канал HD', '', 'Первый канал', '', 'HD'],
+  ['UK:', '', 'UK:', 'uk:uk', 'UK'],
+  ['Class Press', '', 'Class Press', 'classpress', 'Default'],
+])('%s in "%s" is %s', (name, group, displayName, groupKey, versionLabel) => {
+  expect(parseChannelName(name, group)).toMatchObject({ displayName, groupKey, versionLabel });
+});
+
+test.each([
+  ['#### SPORT ####', true],
+  ['-- News --', true],
+  ['★★★ VIP ★★★', true],
+  ['#### SPORT', false],
+  ['####', false],
+  ['## SPORT ==', false],
+])('"%s" is a heading: %s', (name, heading) => {
+  expect(isSeparatorName(name)).toBe(heading);
+});
+
+test.each([
+  ['|DE| SPORT HD', 'DE', 'SPORT', false],
+  ['[FR] Cinéma', 'FR', 'CINÉMA', false],
+  ['FR: CINEMA FHD/HEVC', 'FR', 'CINEMA', false],
+  ['FR - CINEMA', 'FR', 'CINEMA', false],
+  ['UK | PPV Events', 'UK', 'PPV EVENTS', true],
+  ['Sport/Kids', '', 'SPORT/KIDS', false],
+  ['FR:', '', 'FR:', false],
+  ['UHD 4K', '', 'UHD 4K', false],
+])('the group %s', (group, region, base, events) => {
+  expect(parseGroupName(group)).toEqual({ region, base, events });
+});
