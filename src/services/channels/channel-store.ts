@@ -1,60 +1,154 @@
 /** The one channel list of the system: every screen that shows or plays live channels reads it here. */
 import type { Channel, EpgSource, PlaylistTab } from '../playlist/channel';
 import type { SearchHits } from '../search/field-search';
-import type { LiveRegion } from './live-countries';
-import type { PlaylistLoadProgress } from './refresh-sources';
+import { isSourceEnabled, sourceDisplayName } from '../sources/playlist-source';
+import { streamKey } from '../sources/stream-keys';
+import { StorageService } from '../storage/storage-service';
+import { runGeneratorAsync, runGeneratorSync } from '../timing/input-yield';
+import { channelCustomization } from './channel-customization';
+import { ChannelList } from './channel-list';
+import {
+  ChannelLoading,
+  enabledSources,
+  type LoadedChannels,
+  type ProgressListener,
+} from './channel-loading';
+import { cutToCountries, cutVisibleToCountries, LiveGroups, type LiveRegion } from './live-countries';
+import { createPageTurns, TURN_ITEMS } from './page-turns';
 import type { SimpleCategory } from './simple-categories';
+
+export type { LiveRegion } from './live-countries';
+export type { PlaylistLoadProgress } from './refresh-sources';
 
 export interface FoundChannel {
   channel: Channel;
   index: number;
 }
 
-export class ChannelStore {
-  /** All channels of the enabled sources in the chosen countries, before the viewer's edits. */
-  allChannels: readonly Channel[] = [];
-  /** The visible channels; a channel's position is its index everywhere. A rebuilt list is a new object. */
-  channels: readonly Channel[] = [];
-  /** Shown group names, in display order. */
-  groups: readonly string[] = [];
+/** The merged channels kept in memory. */
+interface HeldChannels {
+  readonly channels: readonly Channel[];
+  readonly groups: LiveGroups;
+  /** The choice of countries that cut the list; null when it is whole. */
+  readonly countries: readonly string[] | null;
+}
+
+const NO_CHANNELS: HeldChannels = { channels: [], groups: new LiveGroups(new Map()), countries: null };
+
+export class ChannelStore implements ChannelHolder {
+  /** The guides that the sources name. */
   epgSources: readonly EpgSource[] = [];
   playlistTabs: readonly PlaylistTab[] = [];
   /** Rises with every new list, so that screens notice. */
   groupsRevision = 0;
 
+  private held = NO_CHANNELS;
+  private list = ChannelList.empty();
+  private includeHidden = false;
+  /** Rises with every change of what makes the visible list out of the held one. */
+  private rules = 0;
+  private readonly loading = new ChannelLoading(this);
+
+  /** All channels of the enabled sources in the chosen countries, before the viewer's edits. */
+  get allChannels(): readonly Channel[] {
+    return this.held.channels;
+  }
+
+  /** The visible channels; a channel's position is its index everywhere. A rebuilt list is a new object. */
+  get channels(): readonly Channel[] {
+    return this.list.channels;
+  }
+
+  /** Shown group names, in display order. */
+  get groups(): readonly string[] {
+    return this.list.indexes.groups;
+  }
+
   /** Sources are stored, but none is enabled. */
   get allSourcesDisabled(): boolean {
-    return false;
+    const sources = StorageService.getPlaylists();
+    return sources.length > 0 && !sources.some(isSourceEnabled);
   }
+
+  // Filling the store
 
   /** From the cache when it is good, else from the network. */
-  async load(_onProgress?: (progress: PlaylistLoadProgress) => void): Promise<readonly Channel[]> {
-    return this.channels;
+  load(onProgress?: ProgressListener): Promise<readonly Channel[]> {
+    return this.loading.load(onProgress);
   }
 
-  async refresh(_onProgress?: (progress: PlaylistLoadProgress) => void): Promise<readonly Channel[]> {
-    return this.channels;
+  refresh(onProgress?: ProgressListener): Promise<readonly Channel[]> {
+    return this.loading.refresh(onProgress);
   }
 
-  reset(): void {}
+  /** Empties the store; a load under way no longer counts. */
+  reset(): void {
+    this.clear();
+    this.loading.abandon();
+  }
+
+  clear(): void {
+    this.epgSources = [];
+    this.playlistTabs = [];
+    this.held = NO_CHANNELS;
+    this.show(ChannelList.empty());
+  }
+
+  /** Works in slices, so that the page stays responsive, and puts everything in place at once. */
+  async hold(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean> {
+    const { rules } = this;
+    let next = await runGeneratorAsync(this.prepare(loaded), createPageTurns());
+    if (!isWanted()) return false;
+    if (rules !== this.rules) next = runGeneratorSync(this.prepare(loaded));
+    this.held = next.held;
+    this.epgSources = loaded.epgSources;
+    this.playlistTabs = enabledSources().map((source) => ({
+      id: source.id,
+      name: sourceDisplayName(source),
+    }));
+    this.show(next.list);
+    StorageService.migrateFavoriteKeys(this.channels);
+    return true;
+  }
+
+  // What makes the visible list
 
   /** Applies the viewer's edits, the parental lock and the country choice anew. */
-  applyCustomization(): void {}
+  applyCustomization(): void {
+    this.rules++;
+    this.show(runGeneratorSync(this.customize(this.held)));
+  }
 
   /** While true, hidden channels are listed too (for the editor). */
-  setIncludeHidden(_include: boolean): void {}
+  setIncludeHidden(include: boolean): void {
+    if (include === this.includeHidden) return;
+    this.includeHidden = include;
+    this.rules++;
+    if (channelCustomization.hasHidden) this.applyCustomization();
+  }
 
-  /** Region codes, or null for all. Settles when the new list is in place. */
-  async setLiveCountries(_regions: readonly string[] | null): Promise<void> {}
+  /** Region keys, or null for all. Settles when the new list is in place. */
+  async setLiveCountries(regions: readonly string[] | null): Promise<void> {
+    StorageService.setLiveCountries(regions);
+    this.rules++;
+    const { held, epgSources } = this;
+    const choice = StorageService.getLiveCountries();
+    if (!held.countries || choice?.every((region) => held.countries?.includes(region))) {
+      // another list that came in meanwhile already follows the choice
+      await this.hold({ ...held, epgSources }, () => this.held === held);
+    } else await this.loading.reread();
+  }
 
   /** The channels whose guide is worth loading: never hidden ones. */
   getEpgEligibleChannels(): readonly Channel[] {
-    return this.channels;
+    return this.showsHidden ? this.customized(this.held, false) : this.channels;
   }
 
+  // Looking things up
+
   /** The channels of a group id, limited to a source when one is given. The lists are shared: only read them. */
-  getByGroup(_groupId: string, _playlistId?: string): readonly Channel[] {
-    return [];
+  getByGroup(groupId: string, playlistId?: string): readonly Channel[] {
+    return this.list.byGroup(groupId, playlistId, StorageService.getFavorites);
   }
 
   getGroupCount(groupId: string, playlistId?: string): number {
@@ -62,27 +156,27 @@ export class ChannelStore {
   }
 
   /** Shown group names of a source, or of all. */
-  getGroupsForPlaylist(_playlistId?: string): string[] {
-    return [...this.groups];
+  getGroupsForPlaylist(playlistId?: string): string[] {
+    return [...this.list.indexes.groupsOf(playlistId)];
   }
 
   /** The key under which the viewer's edits of a shown group are filed. */
   getGroupKeyForDisplay(name: string): string {
-    return name;
+    return this.list.indexes.groupKey(name);
   }
 
-  getSimpleCategories(_playlistId?: string, _homeRegion = ''): readonly SimpleCategory[] {
-    return [];
+  getSimpleCategories(playlistId?: string, homeRegion = ''): readonly SimpleCategory[] {
+    return this.list.simple.categoriesOf(playlistId, homeRegion);
   }
 
   /** Shown group names inside a simple category. */
-  simpleCategoryMembers(_categoryId: string, _playlistId?: string): readonly string[] {
-    return [];
+  simpleCategoryMembers(categoryId: string, playlistId?: string): readonly string[] {
+    return this.list.simple.members(categoryId, playlistId);
   }
 
   /** The same list object while the groups stay the same. */
-  getLiveRegions(_homeRegion = ''): readonly LiveRegion[] {
-    return [];
+  getLiveRegions(homeRegion = ''): readonly LiveRegion[] {
+    return this.held.groups.regionsFor(homeRegion);
   }
 
   getByIndex(index: number): Channel | null {
@@ -91,26 +185,64 @@ export class ChannelStore {
 
   /** By identity; -1 when the channel is not visible. */
   indexOf(channel: Channel): number {
-    return this.channels.indexOf(channel);
+    return this.list.indexes.indexOf(channel);
   }
 
-  indexOfKey(_streamKey: string): number {
-    return -1;
+  indexOfKey(key: string): number {
+    return key ? this.list.indexes.firstWithKey(key) : -1;
   }
 
   /** By stream key, or by the older address key where only one channel has it. */
-  resolveChannelKey(_key: string): FoundChannel | null {
-    return null;
+  resolveChannelKey(key: string): FoundChannel | null {
+    const index = this.list.indexes.findKey(key);
+    const channel = this.getByIndex(index);
+    return channel && { channel, index };
   }
 
   /** Where the last watched channel is now; the stored index when no key was stored. */
-  resolveLastChannelIndex(_key: string, index: number): number {
-    return index;
+  resolveLastChannelIndex(key: string, index: number): number {
+    return key ? this.list.indexes.findUniqueKey(key) : index;
   }
 
   /** For when the background search is not available. */
-  searchLocalRanked(_query: string, _limit: number, _playlistId?: string): SearchHits<Channel> {
-    return { items: [], hasMore: false };
+  searchLocalRanked(query: string, limit: number, playlistId?: string): SearchHits<Channel> {
+    return this.list.search(query, limit, playlistId);
+  }
+
+  private get showsHidden(): boolean {
+    return this.includeHidden || StorageService.getShowHiddenChannels();
+  }
+
+  private show(list: ChannelList): void {
+    this.list = list;
+    this.groupsRevision++;
+  }
+
+  private *prepare(loaded: LoadedChannels): Generator<void, { held: HeldChannels; list: ChannelList }> {
+    const groups = loaded.groups ?? LiveGroups.of(loaded.channels);
+    yield;
+    const choice = StorageService.getLiveCountries();
+    const moved = channelCustomization.regroupedKeys();
+    const kept = choice && cutToCountries(loaded.channels, choice, groups.regions, moved);
+    const held = { channels: kept ?? loaded.channels, groups, countries: kept && choice };
+    return { held, list: yield* this.customize(held) };
+  }
+
+  private *customize(held: HeldChannels): Generator<void, ChannelList> {
+    for (const [position, channel] of held.channels.entries()) {
+      streamKey(channel); // remembered from here on; the steps below ask for it without a pause
+      if (position % TURN_ITEMS === 0) yield;
+    }
+    const visible = this.customized(held, this.showsHidden);
+    yield;
+    return yield* ChannelList.build(visible, channelCustomization);
+  }
+
+  private customized({ channels, groups }: HeldChannels, includeHidden: boolean): readonly Channel[] {
+    const visible = channelCustomization.applyTo(channels, includeHidden);
+    const choice = StorageService.getLiveCountries();
+    if (!choice) return visible;
+    return cutVisibleToCountries(visible, choice, groups.regions, channelCustomization.customGroups);
   }
 }
 

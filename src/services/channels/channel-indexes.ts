@@ -1,0 +1,156 @@
+/** Everything that is looked up in the visible channel list, built once for each list. */
+import type { Channel } from '../playlist/channel';
+import { streamKey, urlKey } from '../sources/stream-keys';
+import { displayGroupKey } from './apply-customization';
+import { TURN_ITEMS } from './page-turns';
+
+/** What the viewer's edits say about groups. */
+export interface GroupEdits {
+  readonly customGroups: readonly string[];
+  groupLabel(key: string): string;
+  /** Smaller ranks stand first. */
+  groupRank(key: string, position: number): number;
+}
+
+/** The channels of one source, or of all. */
+interface ChannelSet {
+  channels: readonly Channel[];
+  byGroup: Map<string, Channel[]>;
+  /** In display order. */
+  groups: readonly string[];
+}
+
+const NOTHING: ChannelSet = { channels: [], byGroup: new Map(), groups: [] };
+
+export class ChannelIndexes {
+  /** Position of the last channel with a key. */
+  private readonly positions = new Map<string, number>();
+  /** Keys that several channels have. */
+  private readonly sharedKeys = new Set<string>();
+  private readonly groupKeys = new Map<string, string>();
+  private readonly sources = new Map<string, ChannelSet>();
+  private all: ChannelSet = NOTHING;
+  private positionsByUrlKey: Map<string, number> | null = null;
+
+  private constructor(readonly channels: readonly Channel[]) {}
+
+  /** Yields every few hundred channels, so that the page may have a turn. */
+  static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, ChannelIndexes> {
+    const indexes = new ChannelIndexes(channels);
+    const byGroup = new Map<string, Channel[]>();
+    const bySource = new Map<string, { channels: Channel[]; byGroup: Map<string, Channel[]> }>();
+    for (const [position, channel] of channels.entries()) {
+      if (position % TURN_ITEMS === 0) yield;
+      indexes.addKey(streamKey(channel), position);
+      if (channel.group) addTo(byGroup, channel.group, channel);
+      for (const id of channel.playlistIds) {
+        let source = bySource.get(id);
+        if (!source) {
+          source = { channels: [], byGroup: new Map() };
+          bySource.set(id, source);
+        }
+        source.channels.push(channel);
+        if (channel.group) addTo(source.byGroup, channel.group, channel);
+      }
+    }
+
+    const labels = edits.customGroups.map((key) => [edits.groupLabel(key), key] as const);
+    for (const [group, members] of byGroup) indexes.groupKeys.set(group, displayGroupKey(members[0]!));
+    for (const [label, key] of labels) indexes.groupKeys.set(label, key);
+    const names = new Set([...byGroup.keys(), ...labels.map(([label]) => label)]);
+    indexes.all = { channels, byGroup, groups: indexes.inOrder([...names], edits) };
+    for (const [id, source] of bySource) {
+      indexes.sources.set(id, { ...source, groups: indexes.inOrder([...source.byGroup.keys()], edits) });
+    }
+    return indexes;
+  }
+
+  /** Shown group names in display order, groups of the viewer's own without channels among them. */
+  get groups(): readonly string[] {
+    return this.all.groups;
+  }
+
+  groupsOf(playlistId?: string): readonly string[] {
+    return this.of(playlistId).groups;
+  }
+
+  channelsOf(playlistId?: string): readonly Channel[] {
+    return this.of(playlistId).channels;
+  }
+
+  inGroup(group: string, playlistId?: string): readonly Channel[] {
+    return this.of(playlistId).byGroup.get(group) ?? [];
+  }
+
+  /** The key under which edits of a shown group are filed. */
+  groupKey(group: string): string {
+    return this.groupKeys.get(group) ?? group;
+  }
+
+  /** By identity; -1 for a channel that isn't listed. */
+  indexOf(channel: Channel): number {
+    const key = streamKey(channel);
+    const position = this.positions.get(key) ?? -1;
+    if (this.channels[position] === channel) return position;
+    return this.sharedKeys.has(key) ? this.channels.indexOf(channel) : -1;
+  }
+
+  /** The first channel with a stream key, or -1. */
+  firstWithKey(key: string): number {
+    if (!this.sharedKeys.has(key)) return this.positions.get(key) ?? -1;
+    return this.channels.findIndex((channel) => streamKey(channel) === key);
+  }
+
+  /** The last channel with a stream key, or -1. */
+  findStreamKey(key: string): number {
+    return this.positions.get(key) ?? -1;
+  }
+
+  /** By stream key, or by the older address key where only one channel has it; else -1. */
+  findKey(key: string): number {
+    return this.positions.get(key) ?? this.urlKeyPositions().get(key) ?? -1;
+  }
+
+  /** Like `findKey`, but -1 as soon as several channels answer to the key in either form. */
+  findUniqueKey(key: string): number {
+    const answers = this.channels.flatMap((channel, position) =>
+      streamKey(channel) === key || urlKey(channel) === key ? position : [],
+    );
+    return answers.length === 1 ? answers[0]! : -1;
+  }
+
+  private of(playlistId?: string): ChannelSet {
+    return playlistId ? (this.sources.get(playlistId) ?? NOTHING) : this.all;
+  }
+
+  private addKey(key: string, position: number): void {
+    if (this.positions.has(key)) this.sharedKeys.add(key);
+    this.positions.set(key, position);
+  }
+
+  /** -1 for a key that several channels have. Hardly ever asked for, so built only then. */
+  private urlKeyPositions(): Map<string, number> {
+    if (!this.positionsByUrlKey) {
+      const positions = new Map<string, number>();
+      for (const [position, channel] of this.channels.entries()) {
+        const key = urlKey(channel);
+        positions.set(key, positions.has(key) ? -1 : position);
+      }
+      this.positionsByUrlKey = positions;
+    }
+    return this.positionsByUrlKey;
+  }
+
+  private inOrder(groups: string[], edits: GroupEdits): string[] {
+    return groups
+      .map((group, position) => ({ group, rank: edits.groupRank(this.groupKey(group), position) }))
+      .sort((a, b) => a.rank - b.rank)
+      .map(({ group }) => group);
+  }
+}
+
+function addTo(groups: Map<string, Channel[]>, group: string, channel: Channel): void {
+  const members = groups.get(group);
+  if (members) members.push(channel);
+  else groups.set(group, [channel]);
+}

@@ -1,0 +1,185 @@
+/** Where the channel list comes from: the cache, or the sources themselves. */
+import {
+  flushPlaylistCacheWrites,
+  playlistSourceSignature,
+  readPlaylistCache,
+  schedulePlaylistCacheWrite,
+} from '../cache/playlist-cache';
+import { createLogger } from '../log/logger';
+import type { Channel, EpgSource } from '../playlist/channel';
+import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
+import { StorageService } from '../storage/storage-service';
+import { cutToSources, reuseChannels } from './cached-channels';
+import { channelCustomization } from './channel-customization';
+import { LiveGroups, regionsToRead } from './live-countries';
+import { NewestLoad } from './newest-load';
+import { type MergedSources, type PlaylistLoadProgress, refreshSources } from './refresh-sources';
+
+/** A merged list on its way into the store. */
+export interface LoadedChannels {
+  channels: readonly Channel[];
+  epgSources: readonly EpgSource[];
+  /** Of all channels; only needed when some are missing from the list. */
+  groups?: LiveGroups;
+}
+
+/** The store as a load sees it. */
+export interface ChannelHolder {
+  readonly allChannels: readonly Channel[];
+  readonly channels: readonly Channel[];
+  readonly groups: readonly string[];
+  readonly epgSources: readonly EpgSource[];
+  /** Makes the visible list of it and puts all in place at once; false when it was no longer wanted by then. */
+  hold(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean>;
+  clear(): void;
+}
+
+export type ProgressListener = (progress: PlaylistLoadProgress) => void;
+type IsNewest = () => boolean;
+
+/** A source that failed this often in a row no longer keeps the others from being cached. */
+const FAILURES_UNTIL_LEFT_OUT = 2;
+
+const logger = createLogger('Playlist');
+
+/** Loads may overlap: only the newest one counts, and the others answer with its list. */
+export class ChannelLoading {
+  private readonly loads = new NewestLoad<readonly Channel[]>();
+
+  constructor(private readonly holder: ChannelHolder) {}
+
+  /** From the cache when it is good, else from the network. */
+  load(onProgress?: ProgressListener): Promise<readonly Channel[]> {
+    return this.loads.run(async (isNewest) => {
+      const { length } = enabledSources();
+      if (!length) return this.finishEmpty();
+      if (await this.loadFromCache(isNewest, false)) return this.finish('cache', length, 0);
+      if (isNewest()) logger.info('Cache miss — refreshing from network');
+      return this.loadFromNetwork(isNewest, onProgress);
+    });
+  }
+
+  refresh(onProgress?: ProgressListener): Promise<readonly Channel[]> {
+    return this.loads.run((isNewest) => this.loadFromNetwork(isNewest, onProgress));
+  }
+
+  /** Brings back channels that an earlier choice of countries left out. An old cache is good enough for that. */
+  reread(): Promise<readonly Channel[]> {
+    return this.loads.run(async (isNewest) => {
+      await flushPlaylistCacheWrites();
+      if (await this.loadFromCache(isNewest, true)) return this.holder.channels;
+      return this.loadFromNetwork(isNewest);
+    });
+  }
+
+  /** Whatever is under way no longer counts. */
+  abandon(): void {
+    void this.loads.run(async () => this.holder.channels);
+  }
+
+  private async loadFromCache(isNewest: IsNewest, anyAge: boolean): Promise<boolean> {
+    while (isNewest()) {
+      const choice = StorageService.getLiveCountries();
+      const wanted = regionsToRead(choice, channelCustomization.regroupedKeys());
+      const read = await readPlaylistCache(anyAge, wanted);
+      if (!read) return false;
+      const enabled = new Set(enabledSources().map(({ id }) => id));
+      const { channels, epgSources } = cutToSources(read, enabled);
+      const loaded: LoadedChannels = {
+        channels: anyAge ? reuseChannels(channels, this.holder.allChannels) : channels,
+        epgSources,
+      };
+      if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
+      // a part of the list serves only the choice it was read for
+      const isWanted = () => isNewest() && (read.complete || isStoredChoice(choice));
+      if (!(await this.holder.hold(loaded, isWanted))) continue;
+      const held = this.holder.allChannels.length;
+      logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
+      return true;
+    }
+    return false;
+  }
+
+  private async loadFromNetwork(
+    isNewest: IsNewest,
+    onProgress?: ProgressListener,
+  ): Promise<readonly Channel[]> {
+    if (!isNewest()) return this.holder.channels;
+    const stopTimer = logger.time('refresh');
+    const sources = enabledSources();
+    const signature = playlistSourceSignature();
+    if (!sources.length) {
+      logger.info('No playlist sources enabled');
+      return this.finishEmpty();
+    }
+    const report: ProgressListener = (progress) => {
+      if (isNewest()) onProgress?.(progress);
+    };
+    const merged = await refreshSources(sources, report, isNewest);
+    if (!(await this.holder.hold(merged, isNewest))) return this.holder.channels;
+
+    cacheMerged(merged, countFailures(merged.failedIds), signature);
+    const guides = merged.epgSources.length;
+    logger.info(`Refresh complete: ${merged.channels.length} total channels, ${guides} epg sources`);
+    stopTimer();
+    return this.finish('network', sources.length, merged.failedIds.length);
+  }
+
+  private finishEmpty(): readonly Channel[] {
+    this.holder.clear();
+    return this.finish('none', 0, 0);
+  }
+
+  private finish(from: 'none' | 'cache' | 'network', sources: number, failed: number): readonly Channel[] {
+    const { channels, allChannels, groups, epgSources } = this.holder;
+    const isPoor = failed > 0 || (sources > 0 && !channels.length);
+    logger[isPoor ? 'warn' : 'info'](
+      'Playlist load completed',
+      'event=playlist.load.completed',
+      `source=${from}`,
+      `channels=${channels.length}`,
+      `all=${allChannels.length}`,
+      `groups=${groups.length}`,
+      `epg=${epgSources.length}`,
+      `sources=${sources}`,
+      `failed=${failed}`,
+    );
+    return channels;
+  }
+}
+
+export function enabledSources(): PlaylistSource[] {
+  return StorageService.getPlaylists().filter(isSourceEnabled);
+}
+
+function isStoredChoice(choice: readonly string[] | null): boolean {
+  return JSON.stringify(choice) === JSON.stringify(StorageService.getLiveCountries());
+}
+
+/** How often in a row each of the failed sources has failed now. All others start anew. */
+function countFailures(failedIds: readonly string[]): number[] {
+  const before = StorageService.getPlaylistFailStreaks();
+  const streaks = failedIds.map((id) => [id, (before[id] ?? 0) + 1] as const);
+  StorageService.setPlaylistFailStreaks(Object.fromEntries(streaks));
+  return streaks.map(([, count]) => count);
+}
+
+/** One failure must not replace a good cache by a list without that source's channels; a second one may. */
+function cacheMerged(
+  { channels, epgSources }: MergedSources,
+  failures: readonly number[],
+  signature: string,
+): void {
+  if (failures.some((count) => count < FAILURES_UNTIL_LEFT_OUT) || (failures.length && !channels.length)) {
+    logger.warn('Skipping cache write because one or more playlists failed');
+    return;
+  }
+  if (failures.length) {
+    logger.warn(
+      'Caching without playlists that keep failing',
+      'event=playlist.cache.partial',
+      `failed=${failures.length}`,
+    );
+  }
+  schedulePlaylistCacheWrite(channels, epgSources, Date.now(), signature);
+}

@@ -1,0 +1,145 @@
+/** Loads one source: a playlist, or an Xtream account with all the ways its provider may answer. */
+import { createLogger } from '../log/logger';
+import type { PlaylistParseResult } from '../playlist/channel';
+import { loadM3UStream, type M3ULoadProgress } from '../playlist/m3u-load-client';
+import type { PlaylistSource } from '../sources/playlist-source';
+import {
+  type LiveOutput,
+  normalizeLiveOutput,
+  resolveLiveOutput,
+  type XtreamCredentials,
+  xtreamPlaylistUrl,
+} from '../streams/xtream-urls';
+import { playlistFromLiveCatalog } from '../xtream/live-catalog-playlist';
+import { createXtreamClient, type XtreamClient } from '../xtream/xtream-client';
+import type { XtreamLiveStream, XtreamLiveStreamsResult } from '../xtream/xtream-records';
+import { applyXtreamCatchup } from './xtream-archive';
+
+const LOAD_TIMEOUT_MS = 60_000;
+
+const logger = createLogger('Playlist');
+
+/** The account of an Xtream source; null for all others. */
+export function sourceCredentials(source: PlaylistSource): XtreamCredentials | null {
+  return source.source === 'xtream' && source.xtream ? { ...source.xtream, baseUrl: source.url } : null;
+}
+
+/** @param load number of the source in this run, for the log */
+export async function loadSource(
+  source: PlaylistSource,
+  load: number,
+  onProgress: (progress: M3ULoadProgress) => void,
+): Promise<PlaylistParseResult> {
+  const credentials = sourceCredentials(source);
+  const result = credentials
+    ? await new XtreamSourceLoad(credentials, source.id, load, onProgress).run()
+    : (await loadM3UStream(source.url, LOAD_TIMEOUT_MS, undefined, '', onProgress)).data;
+  if (result.issues.length) {
+    const issues = result.issues.slice(0, 5).map(({ code, line }) => `${code}@${line}`);
+    logger.warn('Playlist diagnostics:', issues.join(', '));
+  }
+  logger.info(
+    `Parsed ${result.channels.length} channels, ${result.groups.length} groups`,
+    ...(result.epgUrl ? ['| epg:', result.epgUrl] : []),
+  );
+  return result;
+}
+
+type PlaylistAttempt = PlaylistParseResult | { failure: unknown };
+
+class XtreamSourceLoad {
+  private readonly client: XtreamClient;
+
+  constructor(
+    private readonly credentials: XtreamCredentials,
+    private readonly sourceId: string,
+    private readonly load: number,
+    private readonly onProgress: (progress: M3ULoadProgress) => void,
+  ) {
+    this.client = createXtreamClient(credentials, sourceId);
+  }
+
+  async run(): Promise<PlaylistParseResult> {
+    const { credentials, sourceId } = this;
+    const output = await this.liveOutput();
+    const catalog = await this.loadLiveCatalog();
+    const playlist = await this.loadPlaylist(output, catalog);
+    const { result, streams } =
+      'channels' in playlist && playlist.channels.length
+        ? { result: playlist, streams: catalog.streams }
+        : await this.fallBack(playlist, output, catalog);
+    await applyXtreamCatchup(result.channels, credentials, sourceId, output, streams);
+    return result;
+  }
+
+  /** The provider's own playlist gives nothing: its catalogue may. */
+  private async fallBack(
+    playlist: PlaylistAttempt,
+    output: LiveOutput,
+    catalog: XtreamLiveStreamsResult,
+  ): Promise<{ result: PlaylistParseResult; streams: XtreamLiveStream[] }> {
+    const categories = await this.client.getLiveCategories();
+    const streams = catalog.available ? catalog.streams : await this.client.getLiveStreams();
+    logger.info(
+      'Xtream Player API live catalog completed',
+      'event=xtream.live_api.completed',
+      `load=${this.load}`,
+      `categories=${categories.length}`,
+      `streams=${streams.length}`,
+    );
+    if (streams.length) {
+      return { result: playlistFromLiveCatalog(this.credentials, output, categories, streams), streams };
+    }
+    if ('failure' in playlist) throw playlist.failure;
+    return { result: playlist, streams };
+  }
+
+  private async liveOutput(): Promise<LiveOutput> {
+    const setting = normalizeLiveOutput(this.credentials.liveOutput);
+    const account = setting === 'auto' ? await this.client.getAccountInfo() : null;
+    return resolveLiveOutput(setting, account?.allowedOutputFormats ?? []);
+  }
+
+  private async loadLiveCatalog(): Promise<XtreamLiveStreamsResult> {
+    const start = performance.now();
+    logger.info(
+      'Xtream Live catalog load started',
+      'event=xtream.live_catalog.started',
+      `load=${this.load}`,
+      'endpoint=get_live_streams',
+    );
+    const catalog = await this.client.getLiveStreamsResult();
+    logger[catalog.available ? 'info' : 'warn'](
+      'Xtream Live catalog load completed',
+      'event=xtream.live_catalog.completed',
+      `load=${this.load}`,
+      `available=${catalog.available ? 1 : 0}`,
+      `items=${catalog.streams.length}`,
+      `elapsedMs=${Math.round(performance.now() - start)}`,
+    );
+    return catalog;
+  }
+
+  private async loadPlaylist(output: LiveOutput, catalog: XtreamLiveStreamsResult): Promise<PlaylistAttempt> {
+    const url = xtreamPlaylistUrl(this.credentials, output);
+    const liveStreams = catalog.available ? catalog.streams : undefined;
+    const { baseUrl } = this.credentials;
+    try {
+      const { data } = await loadM3UStream(url, LOAD_TIMEOUT_MS, liveStreams, baseUrl, this.onProgress);
+      if (!data.channels.length) this.logFallback('contained no channels', 'no_channels');
+      return data;
+    } catch (failure) {
+      this.logFallback('failed', 'request_failed');
+      return { failure };
+    }
+  }
+
+  private logFallback(what: string, reason: string): void {
+    logger.warn(
+      `Xtream playlist ${what}; trying the Player API live catalog`,
+      'event=xtream.live_fallback.used',
+      `load=${this.load}`,
+      `reason=${reason}`,
+    );
+  }
+}
