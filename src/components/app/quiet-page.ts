@@ -1,0 +1,20 @@
+/** A whole view that has one thing to say, such as that there is nothing in it yet. */
+
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import type { KeyAction } from '../toolkit/key-action';
+
+/** @param glyph one of the interface's glyphs */
+export function quietPage(glyph: string, title: string, text: string): SafeMarkup {
+  return html`<div class="quiet-page">
+    <div class="quiet-page-glyph">${raw(glyph)}</div>
+    <h1 class="quiet-page-title">${title}</h1>
+    <p class="quiet-page-text">${text}</p>
+  </div>`;
+}
+
+const MOVES: readonly KeyAction[] = ['up', 'down', 'left', 'right', 'select'];
+
+/** Such a page has nothing to move to, so every one of these keys leads to the tab bar. */
+export function isMove(action: KeyAction): boolean {
+  return MOVES.includes(action);
+}

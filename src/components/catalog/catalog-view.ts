@@ -1,0 +1,69 @@
+/** The films or the series of an account. They aren't read yet, and the page says that there are none. */
+
+import type { MessageKey } from '../../i18n/messages/en';
+import { translate } from '../../i18n/translate';
+import type { CatalogKind } from '../../services/catalog/catalog-index';
+import type { TitleGroup } from '../../services/catalog/title-group';
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import type { AppView } from '../app/app-view';
+import { isMove, quietPage } from '../app/quiet-page';
+import { GRID_ICON, PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
+import type { KeyAction } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
+
+/** What a films or series view asks of the application. */
+export interface CatalogViewHandlers {
+  onRevealTabBar(): void;
+  tabBarFocused(): boolean;
+  onBack(): void;
+  onPlayVod(request: VodPlayback): void;
+  /** @param onBack where Back on the title's page goes */
+  onOpenCatalogTitle(account: PlaylistSource, kind: CatalogKind, group: TitleGroup, onBack: () => void): void;
+  onPlayTrailer(videoKey: string): void;
+}
+
+const PAGES: Record<CatalogKind, { glyph: string; title: MessageKey; text: MessageKey }> = {
+  movies: { glyph: PLAY_OUTLINE_ICON, title: 'nav.movies', text: 'catalog.noMovies' },
+  series: { glyph: GRID_ICON, title: 'nav.series', text: 'catalog.noSeries' },
+};
+
+type CatalogAppView = Pick<AppView, 'open' | 'handleAction' | 'isPromptVisible' | 'deactivate'>;
+
+export class CatalogView implements CatalogAppView {
+  readonly isPromptVisible: boolean = false;
+  /** The colour keys act on the page instead of opening guide and settings. */
+  readonly ownsColourKeys: boolean = false;
+
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly handlers: CatalogViewHandlers,
+    private readonly kind: CatalogKind,
+  ) {}
+
+  async open(_account: PlaylistSource): Promise<void> {
+    const { glyph, title, text } = PAGES[this.kind];
+    morph(this.container, quietPage(glyph, translate(title), translate(text)));
+  }
+
+  async openGroupItem(account: PlaylistSource, _group: TitleGroup, _onBack: () => void): Promise<void> {
+    await this.open(account);
+  }
+
+  handleAction(action: KeyAction): void {
+    if (action === 'back') this.handlers.onBack();
+    else if (isMove(action)) this.handlers.onRevealTabBar();
+  }
+
+  deactivate(): void {}
+
+  /** Requests are possible again after `deactivate`. */
+  resumeSession(): void {}
+
+  /** Playback of one of its titles has ended. */
+  refreshPlaybackState(): void {}
+
+  goToTop(): void {}
+
+  resumeFocusRing(): void {}
+}

@@ -1,0 +1,34 @@
+/** Asks whether to watch a programme that the viewer wanted to be reminded of. */
+
+import { translate } from '../../i18n/translate';
+import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
+import type { KeyAction } from '../toolkit/key-action';
+
+export interface ReminderAnswers {
+  /** Watch now. */
+  onConfirm(): void;
+  onCancel(): void;
+}
+
+export class ReminderPrompt {
+  private readonly prompt = new ConfirmationPrompt('reminder-prompt');
+
+  get visible(): boolean {
+    return this.prompt.visible;
+  }
+
+  show(title: string, channel: string, answers: ReminderAnswers): void {
+    this.prompt.show({
+      title: translate('reminder.title'),
+      message: translate('reminder.message', { channel, title }),
+      confirmLabel: translate('reminder.watchNow'),
+      cancelLabel: translate('common.cancel'),
+      onConfirm: answers.onConfirm,
+      onCancel: answers.onCancel,
+    });
+  }
+
+  handleAction(action: KeyAction): void {
+    this.prompt.handleAction(action);
+  }
+}

@@ -1,0 +1,5 @@
+/** One film or series with all the copies that a provider offers of it. */
+export interface TitleGroup {
+  key: string;
+  displayName: string;
+}
