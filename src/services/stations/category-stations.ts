@@ -1,17 +1,86 @@
-import type { Channel } from '../playlist/channel';
+/** The stations of one category of the live list, and the order in which it shows them. */
+import { channelCustomization } from '../channels/channel-customization';
+import { channelStore } from '../channels/channel-store';
+import { type Channel, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
 import type { ChannelVersionGroup } from './station-grouper';
+import { cachedChannelVersionGroups } from './station-versions';
+
+/** By the list of all stations and the category. */
+const orderedStations = new WeakMap<readonly ChannelVersionGroup[], Map<string, ChannelVersionGroup[]>>();
+const orderedChannels = new WeakMap<readonly ChannelVersionGroup[], Channel[]>();
 
 /** The stations of one category, each with a version of that category as primary. */
 export function categoryVersionGroups(
-  stations: ChannelVersionGroup[],
-  _categoryId: string,
-  _channels: readonly Channel[],
-  _playlistId = '',
+  stations: readonly ChannelVersionGroup[],
+  categoryId: string,
+  channels: readonly Channel[],
+  playlistId = '',
 ): ChannelVersionGroup[] {
-  return stations;
+  if (!usesNaturalOrder(categoryId, playlistId)) return restrictToChannels(stations, channels);
+  const ordered = orderedStations.get(stations) ?? new Map<string, ChannelVersionGroup[]>();
+  orderedStations.set(stations, ordered);
+  let result = ordered.get(categoryId);
+  if (!result) {
+    result = sortStations(restrictToChannels(stations, channels));
+    ordered.set(categoryId, result);
+  }
+  return result;
 }
 
-/** A simple category's channels in the order of its stations; null when the category isn't shown that way. */
-export function categoryStationChannels(_categoryId: string, _playlistId = ''): Channel[] | null {
-  return null;
+/**
+ * A simple category's channels in the order of its stations, so that channel up and down follow the list. Null
+ * when the category isn't shown in that order or the stations aren't built yet.
+ */
+export function categoryStationChannels(categoryId: string, playlistId = ''): Channel[] | null {
+  const stations = usesNaturalOrder(categoryId, playlistId) ? cachedChannelVersionGroups(playlistId) : null;
+  if (!stations) return null;
+  const channels = channelStore.getByGroup(categoryId, playlistId || undefined);
+  const ordered = categoryVersionGroups(stations, categoryId, channels, playlistId);
+  let result = orderedChannels.get(ordered);
+  if (!result) {
+    const members = new Set(channels);
+    result = ordered
+      .flatMap(({ versions }) => versions.map(({ channel }) => channel))
+      .filter((channel) => members.has(channel));
+    orderedChannels.set(ordered, result);
+  }
+  return result;
+}
+
+function restrictToChannels(
+  stations: readonly ChannelVersionGroup[],
+  channels: readonly Channel[],
+): ChannelVersionGroup[] {
+  const members = new Set(channels);
+  return stations.flatMap((station) => {
+    if (members.has(station.primary.channel)) return station;
+    const primary = station.versions.find(({ channel }) => members.has(channel));
+    return primary ? { ...station, primary } : [];
+  });
+}
+
+/** By name, unless the viewer put channels of the category in an order of their own. */
+function usesNaturalOrder(categoryId: string, playlistId: string): boolean {
+  if (!categoryId.startsWith(SIMPLE_GROUP_PREFIX)) return false;
+  if (!channelCustomization.hasArranged) return true;
+  const members = channelStore.simpleCategoryMembers(categoryId, playlistId || undefined);
+  return ![categoryId, ...members.map(sourceGroupId)].some((id) => channelCustomization.isArranged(id));
+}
+
+/** By name, the placeholders last. */
+function sortStations(stations: readonly ChannelVersionGroup[]): ChannelVersionGroup[] {
+  const named = stations
+    .filter(({ idle }) => !idle)
+    .map((station) => ({ station, key: naturalNameKey(station.displayName) }))
+    .sort((a, b) => (a.key < b.key ? -1 : a.key > b.key ? 1 : 0));
+  return [...named.map(({ station }) => station), ...stations.filter(({ idle }) => idle)];
+}
+
+/** Orders names without regard to accents and plurals, and numbers by value. */
+function naturalNameKey(name: string): string {
+  const lower = name.toLowerCase();
+  const plain = /[^\0-\x7f]/.test(lower) ? lower.normalize('NFD').replace(/[\u0300-\u036f]+/g, '') : lower;
+  return plain
+    .replace(/\b([a-z]{2,}[a-rt-z])s\b/g, '$1')
+    .replace(/0*([0-9]+)/g, (_, digits: string) => String.fromCharCode(48 + digits.length) + digits);
 }

@@ -1,4 +1,10 @@
-import type { Channel } from '../playlist/channel';
+import { isSeparatorName, normalizeChannelText, parseChannelName } from '../channels/channel-name';
+import { type GroupNameParts, parseGroupName } from '../channels/group-name';
+import { type Channel, providerGroup } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import { foldAbbreviatedStations } from './abbreviated-names';
+import { createInterner } from './interner';
+import { choosePrimaryVersion, disambiguateVersionLabels } from './version-labels';
 
 /** One of the copies in which a provider lists a station. */
 export interface ChannelVersion {
@@ -20,4 +26,187 @@ export interface ChannelVersionGroup {
   primary: ChannelVersion;
   /** Placeholder feeds of an events category, folded into one. */
   idle?: true;
+}
+
+/** What a channel's name says, remembered for as long as it keeps it. */
+interface ChannelGroupingInfo {
+  name: string;
+  group: string;
+  /** A heading between the channels. */
+  separator: boolean;
+  displayName: string;
+  groupKey: string;
+  versionLabel: string;
+  keyWords: string;
+}
+
+/** How many channels are handled between two looks at the clock. */
+const COUNTING_BATCH = 1024;
+const BUILDING_BATCH = 256;
+
+/** Feeds of one name but for the numbers count as placeholders from this many on, and from this share. */
+const MIN_IDLE_FEEDS = 3;
+const MIN_IDLE_SHARE = 0.1;
+
+const infos = new WeakMap<Channel, ChannelGroupingInfo>();
+const intern = createInterner();
+
+/**
+ * Groups a channel list into stations. Lists of hundreds of thousands of channels are normal, so the work can
+ * be done in slices.
+ */
+export class ChannelVersionGrouper {
+  private stations: ChannelVersionGroup[] = [];
+  private readonly categories = new Map<string, GroupNameParts>();
+  private readonly groupNames = new Map<string, string>();
+  private readonly steps = this.group();
+
+  /** @param readPreferred station key to the stream key of the version the viewer chose; read once */
+  constructor(
+    private readonly channels: readonly Channel[],
+    private readonly indexOf: (channel: Channel) => number,
+    private readonly readPreferred: () => Readonly<Record<string, string>>,
+  ) {}
+
+  /** Goes on until the deadline (on the page's monotonic clock); true when the stations are complete. */
+  step(deadline = Number.POSITIVE_INFINITY): boolean {
+    while (!this.steps.next().done) if (performance.now() >= deadline) return false;
+    return true;
+  }
+
+  /** The stations, once `step` answered true. */
+  get result(): ChannelVersionGroup[] {
+    return this.stations;
+  }
+
+  isEventCategory(category: string): boolean {
+    return this.categoryParts(category).events;
+  }
+
+  private *group(): Generator<void, void> {
+    const idleTemplates = yield* this.findIdleTemplates();
+    const regular = new Map<string, ChannelVersionGroup>();
+    const idle = new Map<string, ChannelVersionGroup>();
+    const keyWords: string[] = [];
+    for (const [i, channel] of this.channels.entries()) {
+      if (i % BUILDING_BATCH === BUILDING_BATCH - 1) yield;
+      const info = channelGroupingInfo(channel);
+      if (info.separator) continue;
+      const category = providerGroup(channel);
+      if (idleTemplates.get(category)?.has(nameTemplate(channel.name))) {
+        this.addIdleFeed(idle, channel, category);
+      } else if (this.addVersion(regular, channel, info)) keyWords.push(info.keyWords);
+    }
+    const stations = yield* foldAbbreviatedStations([...regular.values()], keyWords, COUNTING_BATCH);
+    this.stations = [...stations, ...idle.values()];
+    const preferred = this.readPreferred();
+    for (const [i, station] of this.stations.entries()) {
+      if (i % BUILDING_BATCH === BUILDING_BATCH - 1) yield;
+      disambiguateVersionLabels(station.versions);
+      station.primary = choosePrimaryVersion(station, preferred);
+    }
+  }
+
+  /** For each events category the names, without their numbers, that only hold a place. */
+  private *findIdleTemplates(): Generator<void, Map<string, Set<string>>> {
+    const counts = new Map<string, { channels: number; templates: Map<string, number> }>();
+    for (const [i, channel] of this.channels.entries()) {
+      if (i % COUNTING_BATCH === COUNTING_BATCH - 1) yield;
+      const category = providerGroup(channel);
+      if (!this.isEventCategory(category) || isSeparatorName(channel.name)) continue;
+      const count = counts.get(category) ?? { channels: 0, templates: new Map<string, number>() };
+      counts.set(category, count);
+      const template = nameTemplate(channel.name);
+      count.channels++;
+      count.templates.set(template, (count.templates.get(template) ?? 0) + 1);
+    }
+    const idle = new Map<string, Set<string>>();
+    for (const [category, { channels, templates }] of counts) {
+      const least = Math.max(MIN_IDLE_FEEDS, channels * MIN_IDLE_SHARE);
+      idle.set(category, new Set([...templates].flatMap(([name, count]) => (count >= least ? name : []))));
+    }
+    return idle;
+  }
+
+  /** Returns whether the station is new. */
+  private addVersion(
+    stations: Map<string, ChannelVersionGroup>,
+    channel: Channel,
+    info: ChannelGroupingInfo,
+  ): boolean {
+    const key = info.groupKey || streamKey(channel);
+    return addToStation(
+      stations,
+      key,
+      info.displayName || channel.name,
+      this.version(channel, info.versionLabel),
+    );
+  }
+
+  private addIdleFeed(stations: Map<string, ChannelVersionGroup>, channel: Channel, category: string): void {
+    const { region, base } = this.categoryParts(category);
+    const version = this.version(channel, normalizeChannelText(channel.name) || channel.name);
+    const key = `idle:${region}|${base}`;
+    if (addToStation(stations, key, base || normalizeChannelText(category), version)) {
+      stations.get(key)!.idle = true;
+    }
+  }
+
+  private version(channel: Channel, label: string): ChannelVersion {
+    let groupName = this.groupNames.get(channel.group);
+    if (groupName === undefined) {
+      groupName = normalizeChannelText(channel.group);
+      this.groupNames.set(channel.group, groupName);
+    }
+    return { channel, globalIndex: this.indexOf(channel), label, groupName };
+  }
+
+  private categoryParts(category: string): GroupNameParts {
+    let parts = this.categories.get(category);
+    if (!parts) {
+      parts = parseGroupName(category);
+      this.categories.set(category, parts);
+    }
+    return parts;
+  }
+}
+
+function addToStation(
+  stations: Map<string, ChannelVersionGroup>,
+  key: string,
+  displayName: string,
+  version: ChannelVersion,
+): boolean {
+  const station = stations.get(key);
+  if (station) station.versions.push(version);
+  else stations.set(key, { key, displayName, versions: [version], primary: version });
+  return !station;
+}
+
+function channelGroupingInfo(channel: Channel): ChannelGroupingInfo {
+  const known = infos.get(channel);
+  if (known?.name === channel.name && known.group === channel.group) return known;
+  const { name, group } = channel;
+  const separator = isSeparatorName(name);
+  const parts = separator ? null : parseChannelName(name, group);
+  const info: ChannelGroupingInfo = {
+    name,
+    group,
+    separator,
+    displayName: intern(parts?.displayName ?? ''),
+    groupKey: intern(parts?.groupKey ?? ''),
+    versionLabel: intern(parts?.versionLabel ?? ''),
+    keyWords: intern(parts?.keyWords ?? ''),
+  };
+  infos.set(channel, info);
+  return info;
+}
+
+/** What the names of numbered feeds have in common. */
+function nameTemplate(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/[0-9]+/g, '#')
+    .replace(/[^a-z#\u00c0-\uffff]+/g, '')
+    .replace(/#+/g, '#');
 }

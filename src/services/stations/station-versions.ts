@@ -1,21 +1,36 @@
+/** Stations instead of channels: the many copies of one station that providers list count as one. */
+import { translate } from '../../i18n/translate';
+import { channelStore } from '../channels/channel-store';
+import { guideLookup } from '../channels/guide-lookup';
 import type { GuideChannelId } from '../guide/guide-types';
 import type { Channel } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import { StorageService } from '../storage/storage-service';
+import { StationCache } from './station-cache';
 import type { ChannelVersionGroup } from './station-grouper';
 
+export { createInterner } from './interner';
 export type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
+
+const stationCache = new StationCache(channelStore, () => StorageService.getPreferredLiveVersions());
+
+/** Global channel index to station, made once for each list of stations. */
+const stationMaps = new WeakMap<readonly ChannelVersionGroup[], ReadonlyMap<number, ChannelVersionGroup>>();
 
 /** The stations of one source ('' for all), built at once when they aren't there yet. */
 export function channelVersionGroups(playlistId = ''): ChannelVersionGroup[] {
-  return playlistId ? [] : [];
+  return stationCache.get(playlistId);
 }
 
 /** The stations when they are already built, else null. */
 export function cachedChannelVersionGroups(playlistId = ''): ChannelVersionGroup[] | null {
-  return playlistId ? [] : null;
+  return stationCache.getFinished(playlistId);
 }
 
 /** Builds the stations in idle moments, so that the first view to need them finds them ready. */
-export function prewarmChannelVersions(_playlistId = '', _delayMs = 0): void {}
+export function prewarmChannelVersions(playlistId = '', delayMs = 0): void {
+  stationCache.prewarm(playlistId, delayMs);
+}
 
 /**
  * Steps through a scoped channel list from station to station, around its ends.
@@ -24,31 +39,67 @@ export function prewarmChannelVersions(_playlistId = '', _delayMs = 0): void {}
  * @returns the global index to play
  */
 export function nextDistinctStation(
-  _stations: readonly ChannelVersionGroup[] | null,
+  stations: readonly ChannelVersionGroup[] | null,
   count: number,
   indexAt: (position: number) => number,
-  _allowed: (globalIndex: number) => boolean,
+  allowed: (globalIndex: number) => boolean,
   position: number,
   direction: 1 | -1,
 ): number {
-  return indexAt((position + direction + count) % count);
+  const indexAfter = (steps: number) => indexAt((((position + steps * direction) % count) + count) % count);
+  if (!stations || count < 2) return indexAfter(1);
+  const stationByIndex = stationMap(stations);
+  const current = stationByIndex.get(indexAt(position));
+  for (let steps = 1; steps < count; steps++) {
+    const index = indexAfter(steps);
+    const station = stationByIndex.get(index);
+    if (station && station === current) continue;
+    const primary = station?.primary.globalIndex;
+    return primary !== undefined && allowed(primary) ? primary : index;
+  }
+  return indexAfter(1);
 }
 
 /** How many stations own any of the given global indexes. */
 export function stationCount(
-  _stations: readonly ChannelVersionGroup[],
+  stations: readonly ChannelVersionGroup[],
   globalIndexes: Iterable<number>,
 ): number {
-  return [...globalIndexes].length;
+  const stationByIndex = stationMap(stations);
+  const found = new Set<ChannelVersionGroup>();
+  for (const index of globalIndexes) {
+    const station = stationByIndex.get(index);
+    if (station) found.add(station);
+  }
+  return found.size;
 }
 
-export function guideChannelForGroup(_station: ChannelVersionGroup): GuideChannelId | null {
-  return null;
+/** The guide of the version that plays, else that of the first other version that has one. */
+export function guideChannelForGroup({ primary, versions }: ChannelVersionGroup): GuideChannelId | null {
+  const guide = guideLookup();
+  let id = guide.findChannelId(primary.channel);
+  for (const version of versions) id ??= version === primary ? null : guide.findChannelId(version.channel);
+  return id;
 }
 
 /** Remembers the viewer's choice of version; it is the primary from the next grouping on. */
-export function savePreferredVersion(_stationKey: string, _channel: Channel): void {}
+export function savePreferredVersion(stationKey: string, channel: Channel): void {
+  StorageService.setPreferredLiveVersion(stationKey, streamKey(channel));
+}
 
-export function stationTitle(station: ChannelVersionGroup): string {
-  return station.displayName;
+export function stationTitle({ displayName, idle }: ChannelVersionGroup): string {
+  return idle ? translate('live.idleFeeds', { name: displayName }) : displayName;
+}
+
+function stationMap(stations: readonly ChannelVersionGroup[]): ReadonlyMap<number, ChannelVersionGroup> {
+  let map = stationMaps.get(stations);
+  if (!map) {
+    map = new Map(
+      stations.flatMap((station) =>
+        station.versions.map(({ globalIndex }) => [globalIndex, station] as const),
+      ),
+    );
+    stationMaps.set(stations, map);
+  }
+  return map;
 }

@@ -1,0 +1,76 @@
+/** Finds stations that a provider lists twice: by full name, and with the later words cut to their initials. */
+import type { ChannelVersionGroup } from './station-grouper';
+
+const MIN_ABBREVIATION = 2;
+const MAX_ABBREVIATION = 5;
+
+/** More than one station could be meant. */
+const AMBIGUOUS = -1;
+
+/**
+ * The stations with each abbreviated one merged into the one with the full name. Yields after each batch.
+ * @param keyWords the words of each station's name, aligned with the stations
+ */
+export function* foldAbbreviatedStations(
+  stations: ChannelVersionGroup[],
+  keyWords: readonly string[],
+  batch: number,
+): Generator<void, ChannelVersionGroup[]> {
+  const fullNames = new Map<string, number>();
+  for (let i = 0; i < stations.length; i++) {
+    if (i % batch === batch - 1) yield;
+    for (const name of abbreviations(keyWords[i]!)) {
+      const candidate = inMarket(stations[i]!, name);
+      fullNames.set(candidate, fullNames.has(candidate) ? AMBIGUOUS : i);
+    }
+  }
+
+  const pairs: { short: number; long: number }[] = [];
+  for (let i = 0; i < stations.length; i++) {
+    if (i % batch === batch - 1) yield;
+    const long = keyWords[i]!.includes(' ') ? fullNames.get(inMarket(stations[i]!, keyWords[i]!)) : undefined;
+    if (long !== undefined && long !== AMBIGUOUS && long !== i) pairs.push({ short: i, long });
+  }
+  return pairs.length ? merge(stations, pairs) : stations;
+}
+
+/** "sky sport news" may be listed as "sky sn"; the first word always stays. */
+function abbreviations(keyWords: string): string[] {
+  const words = keyWords.split(' ');
+  const names: string[] = [];
+  let abbreviation = '';
+  for (let kept = words.length - 1; kept > 0; kept--) {
+    const word = words[kept]!;
+    const part = /^[0-9]+$/.test(word) ? word : /^[a-z]+$/.test(word) ? word.charAt(0) : '';
+    if (!part || abbreviation.length + part.length > MAX_ABBREVIATION) break;
+    abbreviation = part + abbreviation;
+    if (kept <= words.length - 2 && abbreviation.length >= MIN_ABBREVIATION) {
+      names.push(`${words.slice(0, kept).join(' ')} ${abbreviation}`);
+    }
+  }
+  return names;
+}
+
+/** Names are compared within one country package only. */
+function inMarket({ key }: ChannelVersionGroup, name: string): string {
+  return `${key.slice(0, Math.max(0, key.indexOf(':')))}|${name}`;
+}
+
+function merge(
+  stations: readonly ChannelVersionGroup[],
+  pairs: readonly { short: number; long: number }[],
+): ChannelVersionGroup[] {
+  const merged = new Set(pairs.map(({ short }) => short));
+  for (const { short, long } of pairs) {
+    // No chains: what is merged itself takes nobody in.
+    if (merged.has(long)) {
+      merged.delete(short);
+      continue;
+    }
+    const target = stations[long]!;
+    target.versions = [...target.versions, ...stations[short]!.versions].sort(
+      (a, b) => a.globalIndex - b.globalIndex,
+    );
+  }
+  return stations.filter((_, i) => !merged.has(i));
+}

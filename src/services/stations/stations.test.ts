@@ -1,0 +1,135 @@
+import { expect, test, vi } from 'vitest';
+import { type Channel, newChannel } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import { StationCache } from './station-cache';
+import { ChannelVersionGrouper } from './station-grouper';
+import { nextDistinctStation, stationCount } from './station-versions';
+
+/** Channels written as "group > name". */
+function channelList(lines: string[]): Channel[] {
+  return lines.map((line, i) => {
+    const [group = '', name = ''] = line.split('> ').map((part) => part.trim());
+    return { ...newChannel(name, `http://tv.example/${i}.ts`), group };
+  });
+}
+
+function stationsOf(channels: Channel[], preferred: Record<string, string> = {}) {
+  const grouper = new ChannelVersionGrouper(
+    channels,
+    (channel) => channels.indexOf(channel),
+    () => preferred,
+  );
+  while (!grouper.step(0)); // in the smallest slices
+  return grouper.result;
+}
+
+/** Each station as "name: labels", its primary in brackets. */
+function outline(lines: string[]): string[] {
+  return stationsOf(channelList(lines)).map(({ displayName, versions, primary }) => {
+    const labels = versions.map((version) => (version === primary ? `[${version.label}]` : version.label));
+    return `${displayName}: ${labels.join(', ')}`;
+  });
+}
+
+test.each([
+  {
+    case: 'copies of a station are its versions, and plain HD plays',
+    channels: [
+      'UK | TV > UK: BBC One FHD',
+      'UK | TV > UK: BBC One HD',
+      'UK | TV > ## NEWS ##',
+      'DE | TV > DE: BBC One',
+    ],
+    stations: ['BBC One: FHD, [HD]', 'BBC One: [DE]'],
+  },
+  {
+    case: 'equal labels are told apart by their groups',
+    channels: ['UK: Sports > One HD RAW', 'UK: Backup > One HD RAW', 'UK: Sports > One SD'],
+    stations: ['One: [HD RAW · Sports], HD RAW · Backup, SD'],
+  },
+  {
+    case: 'a name cut to initials joins the full one',
+    channels: ['> Sky SN HD', '> Sky Sport News FHD', '> Fox SN'],
+    stations: ['Sky Sport News: [HD], FHD', 'Fox SN: [Default]'],
+  },
+  {
+    case: 'initials that could mean two stations join none',
+    channels: ['> Sky SN', '> Sky Sport News', '> Sky Series Night'],
+    stations: ['Sky SN: [Default]', 'Sky Sport News: [Default]', 'Sky Series Night: [Default]'],
+  },
+  {
+    case: 'names without Latin letters are stations of their own',
+    channels: ['> Первый', '> Россия'],
+    stations: ['Первый: [Default]', 'Россия: [Default]'],
+  },
+  {
+    case: 'numbered feeds without an event are one station at the end',
+    channels: ['UK | PPV > PPV 1', 'UK | PPV > PPV 2', 'UK | PPV > Joe vs Jim', 'UK | PPV > PPV 3', '> One'],
+    stations: ['Joe vs Jim: [Default]', 'One: [Default]', 'PPV: [PPV 1], PPV 2, PPV 3'],
+  },
+  {
+    case: 'two such feeds are too few',
+    channels: ['UK | PPV > Event Blue 1', 'UK | PPV > Event Blue 2'],
+    stations: ['Event Blue 1: [Default]', 'Event Blue 2: [Default]'],
+  },
+])('$case', ({ channels, stations }) => {
+  expect(outline(channels)).toEqual(stations);
+});
+
+test('the chosen version plays, also after the provider renewed its tokens', () => {
+  const [chosen] = channelList(['> One SD']);
+  chosen!.url = 'http://tv.example/one?token=old';
+  const channels = channelList(['> One HD', '> One SD']);
+  channels[1]!.url = 'http://tv.example/one?token=new';
+  expect(stationsOf(channels, { one: streamKey(chosen!) })[0]?.primary.label).toBe('SD');
+});
+
+test('steps from station to station, and stays inside the scope', () => {
+  const channels = channelList(['> One HD', '> One SD', '> Two SD', '> Two HD', '> Three']);
+  const stations = stationsOf(channels);
+  const step = (scope: number[], position: number, direction: 1 | -1) =>
+    nextDistinctStation(
+      stations,
+      scope.length,
+      (at) => scope[at]!,
+      (index) => scope.includes(index),
+      position,
+      direction,
+    );
+  const all = [0, 1, 2, 3, 4];
+  expect(step(all, 0, 1)).toBe(3); // the HD version of Two
+  expect(step([0, 1, 2], 0, 1)).toBe(2); // which isn't in this scope
+  expect(step(all, 0, -1)).toBe(4);
+  expect(step([0, 1], 0, 1)).toBe(1);
+  expect(
+    nextDistinctStation(
+      null,
+      5,
+      (at) => at,
+      () => true,
+      4,
+      1,
+    ),
+  ).toBe(0);
+  expect(stationCount(stations, [0, 1, 4, 99])).toBe(2);
+});
+
+test('the list is grouped in idle moments, at once when it is needed, and anew when it changes', async () => {
+  const list = channelList(Array.from({ length: 3000 }, (_, i) => `> Station ${i}x`));
+  const source = {
+    channels: list,
+    groupsRevision: 1,
+    getByGroup: () => source.channels,
+    indexOf: (channel: Channel) => source.channels.indexOf(channel),
+  };
+  const cache = new StationCache(source, () => ({}));
+  cache.prewarm('', 0);
+  expect(cache.getFinished('')).toBeNull();
+  await vi.waitFor(() => expect(cache.getFinished('')).toHaveLength(3000));
+  expect(cache.get('')).toBe(cache.getFinished(''));
+
+  source.channels = list.slice(0, 10);
+  expect(cache.getFinished('')).toBeNull();
+  cache.prewarm('', 10);
+  expect(cache.get('')).toHaveLength(10);
+});
