@@ -8,7 +8,7 @@ import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import type { ShownPresentation } from './live-playback';
 import { handleAction, type PlayerKeysContext } from './player-keys';
-import { assemblePlayer, type PlayerParts } from './player-parts';
+import { assemblePlayer, type PlayerParts, type StreamLoader } from './player-parts';
 import type { LiveScope, OsdActions } from './player-types';
 import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
 
@@ -24,7 +24,7 @@ export class PlayerController {
     canAutoRevealOsd: () => boolean = () => true,
     onChannelHealthChanged: () => void = () => {},
     osdActions: OsdActions = {},
-    createPipeline = (callbacks: PipelineCallbacks) => new PlaybackPipeline(callbacks),
+    createPipeline = (callbacks: PipelineCallbacks): StreamLoader => new PlaybackPipeline(callbacks),
   ) {
     this.parts = assemblePlayer({
       container,

@@ -29,6 +29,9 @@ import { StallWatchdog, StartupWatchdog } from './watchdogs';
 
 const { PLAYER } = CONFIG;
 
+/** The stream loader as the player uses it. */
+export type StreamLoader = Pick<PlaybackPipeline, keyof PlaybackPipeline>;
+
 export interface PlayerHooks {
   /** The player's view. */
   container: HTMLElement;
@@ -36,7 +39,7 @@ export interface PlayerHooks {
   canAutoRevealOsd(): boolean;
   onChannelHealthChanged(): void;
   osdActions: OsdActions;
-  createPipeline(callbacks: PipelineCallbacks): PlaybackPipeline;
+  createPipeline(callbacks: PipelineCallbacks): StreamLoader;
 }
 
 export type PlayerParts = ReturnType<typeof assemblePlayer>;

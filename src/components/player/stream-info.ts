@@ -18,7 +18,7 @@ import {
 /** Null while nothing is known. */
 export function streamInfo(
   { videoEl, vod, playback }: PlayerState,
-  pipeline: PlaybackPipeline,
+  pipeline: Pick<PlaybackPipeline, 'streamInfo' | 'drmLabel'>,
   tracks: Pick<TrackController, 'getAudioTracks' | 'getSubtitleTracks'>,
   vodInfo: MediaProbeResult | null,
 ): StreamInfo | null {

@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { channelHealth } from '../../services/health/channel-health';
+import { StorageService } from '../../services/storage/storage-service';
+import { channel, eventually, setUpPlayer, showChannels, shownText, video } from './player-test-kit';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(null, { status: 403 }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const playing = () => eventually(() => expect(video().paused || video().readyState < 3).toBe(false));
+
+test('a refused channel says why, and its other version plays two seconds later where the first was', async () => {
+  const failure = vi.spyOn(channelHealth, 'recordPlaybackFailure');
+  const { player, loader } = setUpPlayer({
+    channels: [channel('a-hd'), channel('b'), channel('a-sd')],
+    served: (url) => (url.endsWith('a-hd') ? 'broken' : 60),
+    actions: { liveVersionIndexes: () => [0, 2] },
+  });
+  player.play(0, undefined, null, 'mini');
+  await eventually(() => expect(shownText('.toast')).toContain('refused this channel (error 403)'));
+  loader.fail(); // a second error changes nothing
+  expect(failure).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(loader.loads.map(({ url }) => url.split('/').at(-1))).toEqual(['a-hd', 'a-sd']);
+  expect([player.getCurrentIndex(), player.isMini()]).toEqual([2, true]);
+});
+
+test('two dead versions are tried once each; the viewer can ask again', async () => {
+  const { player, loader } = setUpPlayer({
+    channels: [channel('hd'), channel('sd')],
+    served: () => 'broken',
+    actions: { liveVersionIndexes: () => [0, 1] },
+  });
+  player.play(0);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(loader.loads).toHaveLength(2);
+  player.enterFullscreen();
+  expect(loader.loads).toHaveLength(3);
+});
+
+test('a connection that the provider closes is opened again, but not for ever', async () => {
+  const { player, loader } = setUpPlayer({ channels: [channel('a')], served: () => 1 });
+  loader.isMpegts = true;
+  player.play(0);
+  await eventually(() => expect(loader.loads).toHaveLength(2));
+  expect(shownText('#player-osd')).toContain('Reconnecting…');
+  await eventually(() => expect(shownText('#player-osd')).toContain('error 403'));
+  expect(loader.loads).toHaveLength(3);
+});
+
+test('a hidden window takes a channel down and brings it back, unless it was stopped meanwhile', async () => {
+  const { player, loader } = setUpPlayer({ channels: [channel('a')] });
+  player.play(0, undefined, null, 'mini');
+  await playing();
+  player.suspend();
+  player.suspend();
+  expect(video().hasAttribute('src')).toBe(false);
+  player.resume();
+  expect(loader.loads).toHaveLength(2);
+  expect(player.isMini()).toBe(true);
+  await playing();
+  player.suspend();
+  player.stop();
+  player.resume();
+  expect(loader.loads).toHaveLength(2);
+});
+
+test('a channel is remembered after five seconds without a break', async () => {
+  const remember = vi.spyOn(StorageService, 'touchRecentlyWatchedLive');
+  const { player } = setUpPlayer({ channels: [channel('a'), channel('b')] });
+  player.play(0);
+  await playing();
+  await vi.advanceTimersByTimeAsync(4000);
+  player.play(1);
+  await playing();
+  await vi.advanceTimersByTimeAsync(4500);
+  expect(remember).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(remember).toHaveBeenCalledTimes(1);
+});
+
+test('channel up goes on from where a vanished channel stood', () => {
+  const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((name) => channel(name));
+  const { player, onTvPlaybackChanged } = setUpPlayer({ channels: [a!, b!, c!, d!] });
+  player.play(1);
+  showChannels([a!, c!, d!]);
+  player.syncCurrentIndex();
+  expect(onTvPlaybackChanged).toHaveBeenLastCalledWith(-1, null);
+  player.handleAction('channel_up');
+  expect(player.getCurrentChannel()?.name).toBe('c');
+  player.handleAction('channel_down');
+  player.handleAction('channel_down');
+  expect(player.getCurrentChannel()?.name).toBe('d');
+});
+
+test('back hides the display, then shrinks the running picture into the preview', async () => {
+  const { player, loader, onBack } = setUpPlayer({ channels: [channel('a')] });
+  player.play(0);
+  player.handleAction('back');
+  expect(onBack).not.toHaveBeenCalled();
+  player.handleAction('back');
+  expect(onBack).toHaveBeenCalledTimes(1);
+  player.applyPresentation();
+  await vi.advanceTimersByTimeAsync(320);
+  const { left, top, width } = video().getBoundingClientRect();
+  expect([left, top, width]).toEqual([1200, 200, 640]);
+  player.enterFullscreen();
+  expect(loader.loads).toHaveLength(1);
+});
+
+test('an archive that breaks off keeps its place and is not counted as seen', async () => {
+  const save = vi.spyOn(StorageService, 'setCatchupProgress');
+  const archived = channel('a', { catchupSource: 'http://provider.test/archive' });
+  const { player, loader } = setUpPlayer({
+    channels: [archived],
+    served: (url) => (url.endsWith('archive') ? 100 : 60),
+  });
+  const start = 1_700_000_000;
+  const programme = { start, end: start + 3600, title: 'Film', description: '', icon: '', resumeSecs: 98 };
+  player.play(0, programme, undefined, 'mini');
+  expect(player.isFullscreenLive()).toBe(true);
+  await eventually(() => expect(loader.loads.at(-1)?.url).toBe(archived.url)); // the channel goes on live
+  const saved = save.mock.calls.map(([{ completed, position }]) => [completed, Math.round(position)]);
+  expect(saved.at(-1)).toEqual([false, 100]);
+  expect(saved.some(([completed]) => completed)).toBe(false);
+});

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { StorageService } from '../../services/storage/storage-service';
+import { eventually, film, setUpPlayer, shownText, video } from './player-test-kit';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(null, { status: 404 }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const playsAt = (seconds: number) =>
+  eventually(() => {
+    expect(video().readyState).toBeGreaterThan(2);
+    expect(video().seeking).toBe(false);
+    expect(Math.abs(video().currentTime - seconds)).toBeLessThan(8); // it plays on while we look
+  });
+
+test('a film starts where it was left, and key presses add up while the picture is still on its way', async () => {
+  const { player } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a', { resumeSecs: 60 }));
+  await playsAt(60);
+  for (let press = 0; press < 3; press++) {
+    player.handleAction('right');
+    vi.advanceTimersByTime(300);
+  }
+  await playsAt(90);
+});
+
+test('a film that breaks is opened again at its place, once; then the viewer is told', async () => {
+  const onBack = vi.fn();
+  const { player, loader } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a', { resumeSecs: 200, onBack }));
+  await playsAt(200);
+  player.handleAction('select');
+  loader.fail();
+  await playsAt(200);
+  expect(video().paused).toBe(true);
+  expect(loader.loads).toHaveLength(2);
+  loader.fail();
+  expect(onBack).toHaveBeenCalledTimes(1);
+  expect(player.isVod()).toBe(false);
+  await eventually(() => expect(shownText('.toast')).toContain('no longer has this video'));
+});
+
+test('watching counts as one play and keeps the place', async () => {
+  const history = vi.spyOn(StorageService, 'recordWatchHistory');
+  const resume = vi.spyOn(StorageService, 'setResume');
+  const { player } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a', { resumeSecs: 50 }));
+  await playsAt(50);
+  player.handleAction('select');
+  await eventually(() => expect(resume).toHaveBeenCalledTimes(1));
+  expect(history).not.toHaveBeenCalled(); // not yet a tenth
+  player.handleAction('right');
+  await playsAt(62);
+  player.handleAction('play');
+  player.handleAction('pause');
+  await eventually(() => expect(history).toHaveBeenCalledTimes(1));
+  player.stop();
+  expect(history.mock.calls.map(([{ plays }]) => plays)).toEqual([1, 0]);
+  expect(resume.mock.lastCall?.[0]).toMatchObject({ itemId: 'a', position: expect.closeTo(64, -1) });
+});
+
+test('an episode offers the next one at its end, over the last picture', async () => {
+  const forget = vi.spyOn(StorageService, 'removeWatchlist');
+  const onBack = vi.fn();
+  const series = { kind: 'series', itemId: 's' } as const;
+  const episode = (name: string, episodeQueue: VodPlayback[]) =>
+    film(name, { kind: 'episode', episodeQueue, watchlistOwner: series, onBack });
+  const second = episode('two', []);
+  const { player, loader } = setUpPlayer({ served: () => 20 });
+  player.playVod({ ...episode('one', [second]), resumeSecs: 18 });
+  await eventually(() => expect(player.isEpisodePromptVisible).toBe(true));
+  await eventually(() => expect(video().ended).toBe(true));
+  expect(onBack).not.toHaveBeenCalled();
+  player.handleAction('left');
+  player.handleAction('select');
+  await eventually(() => expect(loader.loads.at(-1)?.url).toBe(second.url));
+  expect(forget).not.toHaveBeenCalled();
+
+  await playsAt(0);
+  video().currentTime = 19.9;
+  await eventually(() => expect(onBack).toHaveBeenCalledTimes(1));
+  expect(forget).toHaveBeenCalledWith('pl1', 'series', 's');
+});
+
+test('the next film of the watchlist starts after ten seconds, unless something else is played', async () => {
+  const { player, loader } = setUpPlayer({ served: () => 1 });
+  player.playVod(film('a', { watchlistQueue: [film('Second film')] }));
+  await eventually(() => expect(shownText('#player-osd')).toContain('Second film'));
+  vi.advanceTimersByTime(9000);
+  expect(loader.loads).toHaveLength(1);
+  vi.advanceTimersByTime(1000);
+  expect(loader.loads.at(-1)?.url).toBe(film('Second film').url);
+  player.stop();
+  player.playVod(film('a', { watchlistQueue: [film('Second film')] }));
+  await eventually(() => expect(shownText('#player-osd')).toContain('Second film'));
+  player.playVod(film('c'));
+  vi.advanceTimersByTime(20_000);
+  expect(loader.loads.at(-1)?.url).toBe(film('c').url);
+});

@@ -1,0 +1,162 @@
+/** A player over a loader that plays silence of any length in the real media element. For tests. */
+
+import { vi } from 'vitest';
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { channelStore } from '../../services/channels/channel-store';
+import { type Channel, newChannel } from '../../services/playlist/channel';
+import { PlayerController } from './player-controller';
+import type { StreamLoader } from './player-parts';
+import type { OsdActions } from './player-types';
+import type { LoadOptions, PipelineCallbacks } from './stream/playback-pipeline';
+
+const SAMPLE_RATE = 3000;
+
+/** What the provider serves at an address: seconds of sound, or nothing that plays. */
+export type Served = number | 'broken';
+
+export class FakeLoader implements StreamLoader {
+  readonly loads: { url: string; direct: boolean }[] = [];
+  isMpegts = false;
+  private video: HTMLVideoElement | null = null;
+
+  constructor(
+    private readonly callbacks: PipelineCallbacks,
+    private readonly served: (url: string) => Served,
+  ) {}
+
+  setVideoElement(video: HTMLVideoElement | null): void {
+    this.video = video;
+  }
+  load(url: string, _extras: unknown, options: LoadOptions = {}): void {
+    this.loads.push({ url, direct: options.direct === true });
+    const answer = this.served(url);
+    if (answer === 'broken') queueMicrotask(() => this.callbacks.onError());
+    else if (this.video) this.video.src = URL.createObjectURL(silence(answer));
+  }
+  /** The stream breaks off. */
+  fail(): void {
+    this.callbacks.onError();
+  }
+  destroy(): void {}
+  currentLoadToken(): number {
+    return this.loads.length;
+  }
+  videoLabel(): string {
+    return '';
+  }
+  isMseActive(): boolean {
+    return false;
+  }
+  isMpegtsActive(): boolean {
+    return this.isMpegts;
+  }
+  mseAudioOptions(): never[] {
+    return [];
+  }
+  mseSubtitleOptions(): never[] {
+    return [];
+  }
+  setMseAudioTrack(): boolean {
+    return false;
+  }
+  setMseSubtitleTrack(): boolean {
+    return false;
+  }
+  streamInfo(): null {
+    return null;
+  }
+  drmLabel(): '' {
+    return '';
+  }
+}
+
+export interface PlayerSetup {
+  channels?: Channel[];
+  served?: (url: string) => Served;
+  actions?: OsdActions;
+}
+
+export function setUpPlayer({ channels = [], served = () => 60, actions = {} }: PlayerSetup = {}) {
+  document.body.innerHTML = `
+    <video id="video-player" autoplay muted style="position:absolute"></video>
+    <div data-mini-video-slot style="position:absolute;left:1200px;top:200px;width:640px;height:360px"></div>
+    <div id="view-player" class="hidden"><div id="player-osd" class="hidden"></div></div>`;
+  showChannels(channels);
+  const onBack = vi.fn();
+  const onTvPlaybackChanged = vi.fn();
+  let loader!: FakeLoader;
+  const player = new PlayerController(
+    document.querySelector<HTMLElement>('#view-player')!,
+    onBack,
+    onTvPlaybackChanged,
+    () => true,
+    () => {},
+    actions,
+    (callbacks) => {
+      loader = new FakeLoader(callbacks, served);
+      return loader;
+    },
+  );
+  player.init(document.querySelector('video')!);
+  return { player, loader, onBack, onTvPlaybackChanged };
+}
+
+/** Puts a list into the channel store. */
+export function showChannels(channels: readonly Channel[]): void {
+  vi.spyOn(channelStore, 'getByIndex').mockImplementation((index) => channels[index] ?? null);
+  vi.spyOn(channelStore, 'indexOf').mockImplementation((channel) => channels.indexOf(channel));
+  Object.defineProperty(channelStore, 'channels', { value: channels, configurable: true });
+}
+
+export function channel(name: string, more: Partial<Channel> = {}): Channel {
+  return { ...newChannel(name, `http://provider.test/${name}`), ...more };
+}
+
+export function film(name: string, more: Partial<VodPlayback> = {}): VodPlayback {
+  return {
+    url: `http://provider.test/${name}.mp4`,
+    title: name,
+    poster: '',
+    accountId: 'pl1',
+    itemId: name,
+    kind: 'vod',
+    subtitles: [],
+    versionTag: '',
+    ...more,
+  };
+}
+
+export function video(): HTMLVideoElement {
+  return document.querySelector('video')!;
+}
+
+/** Waits for real media, however busy the machine is. A faked clock moves on meanwhile. */
+export function eventually(check: () => void): Promise<void> {
+  return vi.waitFor(check, { timeout: 12_000 });
+}
+
+/** The player's own message or the notice at the bottom. */
+export function shownText(selector: '#player-osd' | '.toast'): string {
+  return document.querySelector(selector)?.textContent ?? '';
+}
+
+function silence(seconds: number): Blob {
+  const length = seconds * SAMPLE_RATE;
+  const header = new DataView(new ArrayBuffer(44));
+  const text = (at: number, value: string) => {
+    for (let i = 0; i < value.length; i++) header.setUint8(at + i, value.charCodeAt(i));
+  };
+  text(0, 'RIFF');
+  header.setUint32(4, 36 + length, true);
+  text(8, 'WAVEfmt ');
+  header.setUint32(16, 16, true);
+  header.setUint16(20, 1, true);
+  header.setUint16(22, 1, true);
+  header.setUint32(24, SAMPLE_RATE, true);
+  header.setUint32(28, SAMPLE_RATE, true);
+  header.setUint16(32, 1, true);
+  header.setUint16(34, 8, true);
+  text(36, 'data');
+  header.setUint32(40, length, true);
+  return new Blob([header, new Uint8Array(length).fill(128)], { type: 'audio/wav' });
+}

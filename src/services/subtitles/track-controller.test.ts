@@ -1,0 +1,81 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { TrackOption } from '../../components/player/stream/track-options';
+import type { VodPlayback } from '../catalog/vod-playback';
+import { newChannel } from '../playlist/channel';
+import { StorageService } from '../storage/storage-service';
+import { TrackController } from './track-controller';
+
+afterEach(() => vi.restoreAllMocks());
+
+const option = (index: number, lang: string, more: Partial<TrackOption> = {}): TrackOption => ({
+  index,
+  name: '',
+  lang,
+  isDefault: false,
+  active: false,
+  ...more,
+});
+
+const german: Partial<VodPlayback> = { accountId: 'a', kind: 'vod', itemId: '1', originalLanguage: 'de' };
+
+function controller(audio: TrackOption[], subtitles: TrackOption[], vod: Partial<VodPlayback> | null = null) {
+  const chosen = { audio: -9, subtitle: -9 };
+  const engine = {
+    isMseActive: () => true,
+    mseAudioOptions: () => audio,
+    mseSubtitleOptions: () => subtitles,
+    setMseAudioTrack: (index: number) => {
+      chosen.audio = index;
+      return true;
+    },
+    setMseSubtitleTrack: (index: number) => {
+      chosen.subtitle = index;
+      return true;
+    },
+  };
+  const sources = {
+    getVideoElement: () => null,
+    getChannel: () => newChannel('One', 'http://provider.test/1'),
+    getVod: () => vod as VodPlayback | null,
+  };
+  return { tracks: new TrackController(engine, sources, () => {}), chosen };
+}
+
+const english = option(0, 'en', { isDefault: true });
+
+test.each([
+  ['the stream’s default', null, null, -9], // it already plays
+  ['the remembered language', { name: '', lang: 'DE' }, null, 1],
+  ['a remembered language that is not there', { name: '', lang: 'fr' }, null, -9],
+  ['a film’s original language', null, german, 1],
+  ['the remembered language of a film', { name: '', lang: 'en' }, german, -9],
+])('sound: %s', (_case, saved, vod, index) => {
+  vi.spyOn(StorageService, 'getAudioPref').mockReturnValue(saved);
+  const { tracks, chosen } = controller([{ ...english, active: true }, option(1, 'de')], [], vod);
+  tracks.applyHlsAudioSelection();
+  expect(chosen.audio).toBe(index);
+});
+
+test('subtitles of a channel: what was remembered, else forced ones only', () => {
+  const remembered = vi.spyOn(StorageService, 'getSubtitlePref').mockReturnValue(null);
+  const { tracks, chosen } = controller([], [option(0, 'en'), option(1, 'en', { isForced: true })]);
+  tracks.applyHlsSubtitleSelection();
+  expect(chosen.subtitle).toBe(1);
+  remembered.mockReturnValue({ off: true, name: '', lang: '' });
+  tracks.applyHlsSubtitleSelection();
+  expect(chosen.subtitle).toBe(-1);
+});
+
+test('the viewer’s choice is remembered, a choice that is not there is not', () => {
+  const save = vi.spyOn(StorageService, 'setSubtitlePref').mockReturnValue();
+  const { tracks, chosen } = controller([], [option(0, 'de')]);
+  tracks.selectSubtitleTrack(3);
+  expect(save).not.toHaveBeenCalled();
+  tracks.selectSubtitleTrack(0);
+  tracks.selectSubtitleTrack(-1);
+  expect(save.mock.calls.map(([, choice]) => choice)).toEqual([
+    { off: false, name: '', lang: 'de' },
+    { off: true, name: '', lang: '' },
+  ]);
+  expect(chosen.subtitle).toBe(-1);
+});
