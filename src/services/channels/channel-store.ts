@@ -8,6 +8,7 @@ import { runGeneratorAsync, runGeneratorSync } from '../timing/input-yield';
 import { channelCustomization } from './channel-customization';
 import { ChannelList } from './channel-list';
 import {
+  type ChannelHolder,
   ChannelLoading,
   enabledSources,
   type LoadedChannels,
