@@ -40,6 +40,8 @@ export class UserDataStore {
   private readonly queue = new TaskQueue();
   /** The last failed write that nobody was told of. */
   private pendingFailure: { error: unknown } | null = null;
+  /** The connection to the database that holds everything in memory. */
+  private known: IDBDatabase | null = null;
 
   constructor(private readonly openDb: () => Promise<IDBDatabase | null>) {}
 
@@ -63,6 +65,7 @@ export class UserDataStore {
       const lists = await Promise.all(
         USER_STORES.map((store) => awaitRequest<UserDataRecord[]>(transaction.objectStore(store).getAll())),
       );
+      this.known = db;
       return Object.fromEntries(USER_STORES.map((store, i) => [store, lists[i]])) as StoredUserRecords;
     });
   }
@@ -92,16 +95,18 @@ export class UserDataStore {
       event: 'migration.failed',
     };
     const stores = [...new Set(datasets.map((dataset) => dataset.store)), USER_META_STORE];
-    await this.enqueue(operation, stores, (transaction) => {
-      for (const { store, prefix, replaceExisting } of datasets) {
-        if (replaceExisting) transaction.objectStore(store).delete(keysWithPrefix(prefix));
-      }
-      for (const { legacyKey, store, records } of datasets) {
-        for (const record of records) transaction.objectStore(store).put(record);
-        const marker = { key: MARKER_PREFIX + legacyKey, migratedAt: Date.now() };
-        transaction.objectStore(USER_META_STORE).put(marker);
-      }
-    });
+    await this.enqueue(operation, (db) =>
+      runTransaction(db, stores, 'readwrite', (transaction) => {
+        for (const { store, prefix, replaceExisting } of datasets) {
+          if (replaceExisting) transaction.objectStore(store).delete(keysWithPrefix(prefix));
+        }
+        for (const { legacyKey, store, records } of datasets) {
+          for (const record of records) transaction.objectStore(store).put(record);
+          const marker = { key: MARKER_PREFIX + legacyKey, migratedAt: Date.now() };
+          transaction.objectStore(USER_META_STORE).put(marker);
+        }
+      }),
+    );
     log.info(
       'User data migration completed',
       'event=persistence.user.migration.completed',
@@ -110,22 +115,28 @@ export class UserDataStore {
     );
   }
 
-  /** A key both deleted and put ends up present. */
+  /**
+   * A key both deleted and put ends up present. Should the database have been lost and replaced by an empty one
+   * since the start, everything is written instead.
+   */
   async writeUserRecords(
     store: UserStoreName,
     puts: readonly UserDataRecord[],
-    deletes: readonly string[] = [],
+    deletes: readonly string[],
+    everything: () => StoredUserRecords,
   ): Promise<void> {
-    if (!puts.length && !deletes.length) return;
     const operation = {
       fields: ['operation=write', `store=${store}`],
       failure: 'User data write failed',
       event: 'write.failed',
     };
-    await this.enqueue(operation, [store], (transaction) => {
-      const records = transaction.objectStore(store);
-      for (const key of deletes) records.delete(key);
-      for (const record of puts) records.put(record);
+    await this.enqueue(operation, async (db) => {
+      if (await this.isReplaced(db)) return this.rewrite(db, everything());
+      await runTransaction(db, store, 'readwrite', (transaction) => {
+        const records = transaction.objectStore(store);
+        for (const key of deletes) records.delete(key);
+        for (const record of puts) records.put(record);
+      });
     });
   }
 
@@ -136,13 +147,7 @@ export class UserDataStore {
       failure: 'User data recovery write failed',
       event: 'write.failed',
     };
-    return this.enqueue(operation, USER_STORES, (transaction) => {
-      for (const name of USER_STORES) {
-        const store = transaction.objectStore(name);
-        store.clear();
-        for (const record of stored[name]) store.put(record);
-      }
-    });
+    return this.enqueue(operation, (db) => this.rewrite(db, stored));
   }
 
   async clearUserStores(): Promise<void> {
@@ -152,27 +157,45 @@ export class UserDataStore {
       event: 'clear.failed',
     };
     const stores = [...USER_STORES, USER_META_STORE];
-    await this.enqueue(operation, stores, (transaction) => {
-      for (const store of stores) transaction.objectStore(store).clear();
-    });
+    await this.enqueue(operation, (db) =>
+      runTransaction(db, stores, 'readwrite', (transaction) => {
+        for (const store of stores) transaction.objectStore(store).clear();
+      }),
+    );
     this.pendingFailure = null;
     log.info('User data clear completed', 'event=persistence.user.clear.completed', ...operation.fields);
   }
 
-  /** Writes all or nothing, after the writes queued before. */
-  private enqueue(
-    operation: Operation,
-    stores: readonly string[],
-    write: (transaction: IDBTransaction) => void,
-  ): Promise<void> {
+  /** After the writes queued before. */
+  private enqueue(operation: Operation, write: (db: IDBDatabase) => Promise<void>): Promise<void> {
     return this.queue.run(async () => {
       try {
-        await this.withDb(operation, (db) => runTransaction(db, stores, 'readwrite', write));
+        await this.withDb(operation, write);
       } catch (error) {
         this.pendingFailure = { error };
         throw error;
       }
     });
+  }
+
+  /** Whether this is another database than the one last known: it then lacks the markers. */
+  private async isReplaced(db: IDBDatabase): Promise<boolean> {
+    if (db === this.known) return false;
+    const markers = db.transaction(USER_META_STORE, 'readonly').objectStore(USER_META_STORE);
+    if ((await awaitRequest(markers.count())) === 0) return true;
+    this.known = db;
+    return false;
+  }
+
+  private async rewrite(db: IDBDatabase, stored: StoredUserRecords): Promise<void> {
+    await runTransaction(db, USER_STORES, 'readwrite', (transaction) => {
+      for (const name of USER_STORES) {
+        const store = transaction.objectStore(name);
+        store.clear();
+        for (const record of stored[name]) store.put(record);
+      }
+    });
+    this.known = db;
   }
 
   /** Without a database this fails: what can't be read must never look like an empty store. */

@@ -17,7 +17,6 @@ import {
   type DatasetValue,
   datasetOf,
   recordsOf,
-  type UserDataRecord,
 } from './user-datasets';
 import type { WriteFailureNotice } from './write-failure-notice';
 
@@ -125,9 +124,14 @@ export class UserData {
   ): boolean {
     if (!changed.size && !removed.length) return true;
     const { legacyKey, store, prefix, encode } = datasetOf(name);
-    if (this.userSnapshot) {
+    const snapshot = this.userSnapshot;
+    if (snapshot) {
       const deletes = removed.map((key) => prefix + key);
-      void this.persistUserRecords(store, recordsOf(name, changed), deletes);
+      void this.background(store, () =>
+        this.store.writeUserRecords(store, recordsOf(name, changed), deletes, () =>
+          snapshotToRecords(snapshot),
+        ),
+      );
       return true;
     }
     if (entries.size) return this.settings.set(legacyKey, encode(entries));
@@ -135,13 +139,9 @@ export class UserData {
     return true;
   }
 
-  private async persistUserRecords(
-    store: UserStoreName,
-    puts: readonly UserDataRecord[],
-    deletes: readonly string[],
-  ): Promise<void> {
+  private async background(store: UserStoreName, write: () => Promise<void>): Promise<void> {
     try {
-      await this.store.writeUserRecords(store, puts, deletes);
+      await write();
       this.notice.succeeded(DATABASE);
     } catch (error) {
       log.error(

@@ -1,0 +1,198 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newCustomizationRecord } from '../channels/customization-record';
+import { awaitRequest, PersistenceDb } from './persistence-db';
+import { createStorageService, type StorageService } from './storage-service';
+import type { ResumePoint } from './user-data-records';
+
+const NAME = 'storage-service-test';
+type OpenDb = () => Promise<IDBDatabase | null>;
+
+beforeEach(async () => {
+  localStorage.clear();
+  await deleteDatabase();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+function deleteDatabase(): Promise<unknown> {
+  return awaitRequest(indexedDB.deleteDatabase(NAME));
+}
+
+/** A new start of the application, with what the earlier ones stored. */
+async function start(openDb: OpenDb = openTestDb()): Promise<StorageService> {
+  const service = createStorageService(openDb);
+  await service.init();
+  return service;
+}
+
+function openTestDb(): OpenDb {
+  const database = new PersistenceDb({ name: NAME });
+  return () => database.open();
+}
+
+const withoutDb: OpenDb = async () => null;
+
+/** Lets the database refuse writes, as a full or broken disk does. */
+function breakWrites() {
+  return vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Disk full', 'QuotaExceededError');
+  });
+}
+
+const film: ResumePoint = {
+  accountId: 'pl1',
+  kind: 'vod',
+  itemId: '7',
+  name: 'Film',
+  poster: '',
+  ext: 'mkv',
+  position: 600,
+  duration: 6000,
+  updatedAt: 5,
+};
+
+test('what an earlier version kept in the string store moves into the database and stays', async () => {
+  const customization = { ...newCustomizationRecord(), order: ['a'], overrides: { a: { name: 'News' } } };
+  const legacy = {
+    favorites: ['b', 'a'],
+    reminders: [{ channelKey: 'a', startMs: 10, stopMs: 20, title: 'Film', channelName: 'One' }],
+    channel_custom: customization,
+    audio_prefs: { a: { name: 'German', lang: 'de' } },
+    subtitle_offsets: { a: 1.5 },
+    resume: { 'pl1|vod|7': film },
+    watch_history: null,
+  };
+  for (const [key, value] of Object.entries(legacy))
+    localStorage.setItem(`iptv_${key}`, JSON.stringify(value));
+
+  await start();
+  expect(Object.keys(legacy).filter((key) => localStorage.getItem(`iptv_${key}`) !== null)).toEqual([]);
+
+  const next = await start();
+  expect(next.getFavorites().sort()).toEqual(['a', 'b']);
+  expect(next.getReminders()).toEqual(legacy.reminders);
+  expect(next.getChannelCustomization()).toMatchObject({ order: ['a'], overrides: { a: { name: 'News' } } });
+  expect(next.getAudioPref('a')).toEqual({ name: 'German', lang: 'de' });
+  expect(next.getSubtitleOffset('a')).toBe(1.5);
+  expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
+});
+
+test('a run without a database serves from the string store, and the next one keeps both', async () => {
+  const before = await start();
+  before.setFavorites(['a', 'b']);
+  before.setChannelCustomization({ ...newCustomizationRecord(), order: ['b', 'a'], customGroups: ['Mine'] });
+  await before.flush();
+
+  const notice = vi.fn();
+  const emergency = await start(withoutDb);
+  emergency.setWriteFailureHandler(notice);
+  expect(emergency.toggleFavorite('c')).toBe(true);
+  expect(emergency.getFavorites()).toEqual(['c']);
+  const edits = newCustomizationRecord();
+  edits.overrides.c = { hidden: true };
+  emergency.setChannelCustomization(edits);
+  await emergency.flush();
+  expect(notice).not.toHaveBeenCalled();
+
+  const after = await start();
+  expect(after.getFavorites()).toEqual(['a', 'b', 'c']);
+  expect(after.getChannelCustomization()).toMatchObject({
+    order: ['b', 'a'],
+    customGroups: ['Mine'],
+    overrides: { c: { hidden: true } },
+  });
+});
+
+test('a database that is lost at any point of the start costs nothing', async () => {
+  const before = await start();
+  before.setFavorites(['a', 'b']);
+  await before.flush();
+
+  // The connection answers so many times, then no more.
+  for (let answers = 0; answers < 4; answers++) {
+    localStorage.setItem('iptv_favorites', '["c"]');
+    const open = openTestDb();
+    let left = answers;
+    const unlucky = await start(async () => (left-- > 0 ? open() : null));
+    unlucky.toggleFavorite(`late${answers}`);
+    await unlucky.flush().catch(() => {});
+  }
+  expect((await start()).getFavorites()).toEqual(expect.arrayContaining(['a', 'b', 'c']));
+});
+
+test('a migration that fails halfway leaves the string store as the whole truth', async () => {
+  localStorage.setItem('iptv_favorites', '["a"]');
+  const put = breakWrites();
+  const service = await start();
+  put.mockRestore();
+  expect(service.getFavorites()).toEqual(['a']);
+  await service.flush(); // nothing is at risk, so the viewer may leave
+  expect((await start()).getFavorites()).toEqual(['a']);
+});
+
+test('failing writes are told once, kept in memory, and written by the flush', async () => {
+  const service = await start();
+  const notice = vi.fn();
+  service.setWriteFailureHandler(notice);
+  const put = breakWrites();
+  service.toggleFavorite('a');
+  service.setResume(film);
+  await expect(service.flush()).rejects.toThrow('Disk full');
+  expect(notice).toHaveBeenCalledOnce();
+  expect(service.getFavorites()).toEqual(['a']);
+
+  put.mockRestore();
+  service.toggleFavorite('b'); // arms the notice again
+  await service.flush().catch(() => {});
+  breakWrites();
+  service.toggleFavorite('c');
+  await service.flush().catch(() => {});
+  expect(notice).toHaveBeenCalledTimes(2);
+
+  vi.restoreAllMocks();
+  service.toggleFavorite('d');
+  await service.flush();
+  const next = await start();
+  expect(next.getFavorites()).toEqual(['a', 'b', 'c', 'd']);
+  expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
+});
+
+test('a database that is replaced by an empty one in mid-run gets everything back', async () => {
+  const service = await start();
+  service.toggleFavorite('a');
+  service.setResume(film);
+  await service.flush();
+  await deleteDatabase(); // closes the connection; the browser does this to a damaged database
+  service.toggleFavorite('b');
+  await service.flush();
+
+  const next = await start();
+  expect(next.getFavorites()).toEqual(['a', 'b']);
+  expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
+});
+
+test('a full string store makes room from derived data, and says so when that is not enough', async () => {
+  const service = await start(withoutDb);
+  const notice = vi.fn();
+  service.setWriteFailureHandler(notice);
+  const capacity = 5 * 1024 * 1024;
+  localStorage.setItem('iptv_cached_playlist', 'x'.repeat(1000));
+  localStorage.setItem('other', 'x'.repeat(capacity - 1500));
+  expect(service.set('parental_lock', { pin: 'x'.repeat(800) })).toBe(true);
+  expect(localStorage.getItem('iptv_cached_playlist')).toBeNull();
+
+  expect(service.setFavorites(['a'.repeat(2000)])).toBe(false);
+  service.setTheme('b'.repeat(2000));
+  service.setTheme('c'.repeat(2000));
+  expect(notice).toHaveBeenCalledTimes(2); // once for each of the two
+  expect(service.getTheme()).toBe('amethyst-oled');
+});
+
+test('clearing the records forgets them in the database too', async () => {
+  const service = await start();
+  service.toggleFavorite('a');
+  await service.clearUserData();
+  expect(service.getFavorites()).toEqual([]);
+  expect((await start()).getFavorites()).toEqual([]);
+});
