@@ -1,0 +1,112 @@
+/**
+ * Makes the sample provider's pictures and sound anew (needs ffmpeg): node scripts/run.mjs scripts/make-media.ts
+ * The results are committed in tests/media, so this runs only when they shall look or sound different.
+ */
+
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { gzipSync } from 'node:zlib';
+import { BRANDS } from '../tests/provider/line-up.ts';
+import { PicturePage } from './media/picture-page.ts';
+
+/** Whole numbers of pictures (25 a second) and of sound frames fill this time, so a loop has no seam. */
+const LOOP_SECONDS = 16;
+const FRAME_RATE = 25;
+const SAMPLE_RATE = 48_000;
+const SAMPLES_PER_SOUND_FRAME = 1024;
+
+const MEDIA = fileURLToPath(new URL('../tests/media/', import.meta.url));
+const work = mkdtempSync(join(tmpdir(), 'orvu-media-'));
+
+async function ffmpeg(args: string[], pictures?: AsyncIterable<Buffer>): Promise<void> {
+  const child = spawn('ffmpeg', ['-v', 'error', '-y', ...args], { stdio: ['pipe', 'inherit', 'inherit'] });
+  const ended = once(child, 'exit');
+  for await (const picture of pictures ?? []) {
+    if (!child.stdin.write(picture)) await once(child.stdin, 'drain');
+  }
+  child.stdin.end();
+  const [code] = await ended;
+  if (code !== 0) throw new Error(`ffmpeg ended with ${code}: ${args.join(' ')}`);
+}
+
+/** One soft chord. Every tone fits the loop a whole number of times. */
+async function makeSound(name: string, base: number): Promise<string> {
+  const tones = [1, 1.25, 1.5, 2].map((ratio, index) => {
+    const pitch = Math.round(base * ratio * LOOP_SECONDS) / LOOP_SECONDS;
+    const swell = `(0.6+0.4*sin(2*PI*t*${index + 1}/${LOOP_SECONDS}))`;
+    return `0.07*${swell}*sin(2*PI*${pitch}*t)`;
+  });
+  const file = join(work, `${name}.aac`);
+  const source = `aevalsrc=${tones.join('+')}:s=${SAMPLE_RATE}:d=${LOOP_SECONDS * 2}`;
+  await ffmpeg(['-f', 'lavfi', '-i', source, '-c:a', 'aac', '-b:a', '24k', file]);
+  // A loop from the middle: the encoder's first frames would click.
+  const frames = soundFrames(readFileSync(file));
+  const count = (LOOP_SECONDS * SAMPLE_RATE) / SAMPLES_PER_SOUND_FRAME;
+  writeFileSync(file, Buffer.concat(frames.slice(100, 100 + count)));
+  return file;
+}
+
+function soundFrames(adts: Buffer): Buffer[] {
+  const frames: Buffer[] = [];
+  for (let at = 0; at + 7 <= adts.length; ) {
+    const length = ((adts.readUInt32BE(at + 3) >> 13) & 0x1fff) >>> 0;
+    frames.push(adts.subarray(at, at + length));
+    at += length;
+  }
+  return frames;
+}
+
+async function makeChannel(brand: string, title: string, pitch: number): Promise<void> {
+  const page = await PicturePage.open();
+  async function* pictures() {
+    for (let frame = 0; frame < LOOP_SECONDS * FRAME_RATE; frame++) {
+      yield await page.draw(brand, title, frame / FRAME_RATE, LOOP_SECONDS, 1280);
+    }
+  }
+  // Every two seconds a key frame: there the provider cuts its segments.
+  const picture = [
+    ...['-c:v', 'libx264', '-preset', 'veryslow', '-tune', 'animation', '-crf', '36', '-profile:v', 'main'],
+    ...['-pix_fmt', 'yuv420p', '-force_key_frames', 'expr:gte(t,n_forced*2)', '-sc_threshold', '0'],
+  ];
+  const hd = join(work, `${brand}-hd.mp4`);
+  const sd = join(work, `${brand}-sd.mp4`);
+  await ffmpeg(
+    [
+      ...['-f', 'image2pipe', '-framerate', String(FRAME_RATE), '-c:v', 'mjpeg', '-i', '-'],
+      ...['-map', '0', ...picture, hd],
+      ...['-map', '0', '-vf', 'fps=12.5,scale=640:-2', ...picture, sd],
+    ],
+    pictures(),
+  );
+  await page.close();
+  const sound = await makeSound(brand, pitch);
+  for (const [quality, file] of Object.entries({ hd, sd })) {
+    const stream = join(work, `${brand}-${quality}.ts`);
+    await ffmpeg([
+      ...['-i', file, '-i', sound, '-c', 'copy', '-muxdelay', '0', '-muxpreload', '0'],
+      // Small sound packets, and tables only at the start: the provider repeats them for each segment.
+      ...['-pes_payload_size', '170', '-pat_period', '60', '-sdt_period', '60'],
+      ...['-f', 'mpegts', stream],
+    ]);
+    writeFileSync(
+      join(MEDIA, 'live', `${brand}-${quality}.ts.gz`),
+      gzipSync(readFileSync(stream), { level: 9 }),
+    );
+  }
+}
+
+mkdirSync(join(MEDIA, 'live'), { recursive: true });
+const pitches = [196, 220, 174.6, 164.8, 146.8, 207.7, 261.6, 185];
+try {
+  await Promise.all(
+    Object.entries(BRANDS).map(([brand, { title }], index) =>
+      makeChannel(brand, title, pitches[index] ?? 220),
+    ),
+  );
+} finally {
+  rmSync(work, { recursive: true });
+}

@@ -1,0 +1,91 @@
+/**
+ * A whole IPTV provider on loopback: playlists, guide, account interface, live channels, archive, films and
+ * series. Tests start one each (`startProvider()`), people run `npm run provider`.
+ *
+ *   const provider = await startProvider();
+ *   provider.playlistUrl                                            // paste it as a playlist link
+ *   provider.answer('/live/alice/s3cret/101.ts', { status: 403 })   // refuse one channel
+ *   provider.answer('/live/alice/s3cret/101.ts', null)              // and let it play again
+ *   provider.log.openStreams()                                      // ['102']: what is being watched
+ *   await provider.close();
+ *
+ * A page does the same over HTTP: PUT /control/answers with {"pattern": "...", "answer": {...} or null},
+ * GET /control/log, DELETE /control/log.
+ */
+
+import { createServer } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { type Answer, AnswerTable } from './answers.ts';
+import { createRequestHandler } from './request-handler.ts';
+import { RequestLog } from './request-log.ts';
+
+export type { Answer } from './answers.ts';
+export type { LoggedRequest } from './request-log.ts';
+
+export interface ProviderOptions {
+  /** 0, the default, takes any free one. */
+  port?: number;
+  username?: string;
+  password?: string;
+  /** How far a live HLS playlist reaches back. */
+  windowSeconds?: number;
+  /** Streams that the account may watch at the same time; one more is refused with 403. */
+  maxStreams?: number;
+}
+
+export interface Provider {
+  /** `http://127.0.0.1:PORT`, without a slash at the end. */
+  readonly url: string;
+  /** The account's server address, user name and password, as a person would type them. */
+  readonly account: { server: string; username: string; password: string };
+  /** The account's live channels as a plain playlist link, with the guide and the archive named in it. */
+  readonly playlistUrl: string;
+  readonly guideUrl: string;
+  readonly log: RequestLog;
+  /** Changes what a path answers until it is set to null. `*` stands for any text. */
+  answer(pattern: string, answer: Answer | null): void;
+  /** Back to good behaviour, with an empty log. */
+  reset(): void;
+  close(): Promise<void>;
+}
+
+export async function startProvider(options: ProviderOptions = {}): Promise<Provider> {
+  const { port = 0, username = 'alice', password = 's3cret', windowSeconds = 60, maxStreams } = options;
+  const answers = new AnswerTable();
+  const log = new RequestLog();
+  const sockets = new Set<Socket>();
+  const server = createServer(
+    createRequestHandler({
+      account: { username, password, maxStreams: maxStreams ?? Number.POSITIVE_INFINITY },
+      windowSeconds,
+      answers,
+      log,
+    }),
+  );
+  server.on('connection', (socket) => {
+    sockets.add(socket);
+    socket.on('close', () => sockets.delete(socket));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const credentials = `username=${encodeURIComponent(username)}&password=${encodeURIComponent(password)}`;
+  return {
+    url,
+    account: { server: url, username, password },
+    playlistUrl: `${url}/playlist.m3u?${credentials}`,
+    guideUrl: `${url}/xmltv.php?${credentials}`,
+    log,
+    answer: (pattern, answer) => answers.set(pattern, answer),
+    reset() {
+      answers.clear();
+      log.clear();
+    },
+    close() {
+      for (const socket of sockets) socket.destroy();
+      return new Promise((resolve) => server.close(() => resolve()));
+    },
+  };
+}

@@ -1,0 +1,79 @@
+/** Takes each request of the sample provider through log, account check, routes and answers. */
+
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Account } from './account.ts';
+import type { Answer, AnswerTable } from './answers.ts';
+import { allowPreflight, type Reply, sendReply } from './reply.ts';
+import type { LoggedRequest, RequestLog } from './request-log.ts';
+import { findReply } from './routes.ts';
+
+export interface ProviderContext {
+  account: Account & { maxStreams: number };
+  windowSeconds: number;
+  answers: AnswerTable;
+  log: RequestLog;
+}
+
+export function createRequestHandler(context: ProviderContext) {
+  const { account, answers, log } = context;
+
+  async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method === 'OPTIONS') return allowPreflight(response);
+    const url = new URL(request.url ?? '/', `http://${request.headers.host ?? '127.0.0.1'}`);
+    if (url.pathname.startsWith('/control/')) {
+      return sendReply(request, response, await control(request, url, context), {}, newEntry(request, url));
+    }
+    const entry = log.add(newEntry(request, url));
+    response.on('close', () => {
+      entry.open = false;
+    });
+    const reply = findReply({ url, account, windowSeconds: context.windowSeconds, now: Date.now() });
+    const answer = answers.take(url.pathname, url.search) ?? {};
+    const refused = reply.stream !== undefined && log.openStreams().length >= account.maxStreams;
+    if (!refused && answer.status === undefined) entry.stream = reply.stream;
+    await sendReply(request, response, reply, refused ? { status: 403 } : answer, entry);
+  }
+
+  return (request: IncomingMessage, response: ServerResponse): void => {
+    handle(request, response).catch((error: unknown) => {
+      console.error(`${request.method} ${request.url}`, error);
+      response.destroy();
+    });
+  };
+}
+
+function newEntry(request: IncomingMessage, url: URL): LoggedRequest {
+  return {
+    method: request.method ?? 'GET',
+    path: url.pathname,
+    search: url.search,
+    headers: request.headers,
+    startedAt: Date.now(),
+    bytes: 0,
+    open: true,
+  };
+}
+
+/** Lets a page set answers and read the log, as code in this process does through `Provider`. */
+async function control(
+  request: IncomingMessage,
+  url: URL,
+  { answers, log }: ProviderContext,
+): Promise<Reply> {
+  const json = (value: unknown): Reply => ({ type: 'application/json', body: JSON.stringify(value) });
+  if (url.pathname === '/control/answers' && request.method === 'PUT') {
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) chunks.push(chunk as Buffer);
+    const { pattern, answer } = JSON.parse(Buffer.concat(chunks).toString()) as {
+      pattern: string;
+      answer: Answer | null;
+    };
+    answers.set(pattern, answer);
+    return json({ pattern });
+  }
+  if (url.pathname === '/control/log') {
+    if (request.method === 'DELETE') log.clear();
+    return json({ entries: log.entries, openStreams: log.openStreams() });
+  }
+  return { status: 404, body: 'Not found' };
+}

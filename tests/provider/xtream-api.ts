@@ -1,0 +1,196 @@
+/** The account interface (player_api.php): loosely typed JSON, as such servers send it. */
+
+import type { Account } from './account.ts';
+import { schedule } from './guide.ts';
+import {
+  type Category,
+  FILM_CATEGORIES,
+  FILM_SECONDS,
+  FILMS,
+  SERIES,
+  SERIES_CATEGORIES,
+  type Series,
+} from './library.ts';
+import { findStation, STATIONS } from './line-up.ts';
+import { toWallClock, ZONE } from './provider-clock.ts';
+
+const LIVE_GROUPS = [...new Set(STATIONS.map(({ group }) => group))];
+const DAY = 24 * 3600_000;
+
+/** The answer to one action; undefined when there is no such action. */
+export function accountAnswer(
+  origin: string,
+  account: Account,
+  query: URLSearchParams,
+  now: number,
+): unknown {
+  const category = query.get('category_id');
+  const inCategory = ({ categoryId }: { categoryId: string }) => !category || categoryId === category;
+  switch (query.get('action')) {
+    case null:
+    case '':
+      return accountInfo(origin, account, now);
+    case 'get_live_categories':
+      return LIVE_GROUPS.map((name, index) => categoryRow({ id: String(index + 1), name }));
+    case 'get_live_streams':
+      return liveStreams(origin);
+    case 'get_simple_data_table':
+      return archiveTable(query.get('stream_id') ?? '', now);
+    case 'get_vod_categories':
+      return FILM_CATEGORIES.map(categoryRow);
+    case 'get_vod_streams':
+      return FILMS.filter(inCategory).map((film, index) => ({
+        num: index + 1,
+        name: film.title,
+        stream_type: 'movie',
+        stream_id: Number(film.id),
+        stream_icon: `${origin}/poster/${film.id}.svg`,
+        rating: film.rating,
+        added: String(Math.floor(now / 1000) - index * 86_400),
+        category_id: film.categoryId,
+        container_extension: film.container,
+        direct_source: '',
+      }));
+    case 'get_vod_info':
+      return filmInfo(origin, query.get('vod_id') ?? '');
+    case 'get_series_categories':
+      return SERIES_CATEGORIES.map(categoryRow);
+    case 'get_series':
+      return SERIES.filter(inCategory).map((series, index) => ({
+        num: index + 1,
+        name: series.title,
+        series_id: Number(series.id),
+        cover: `${origin}/poster/${series.id}.svg`,
+        ...aboutSeries(series),
+        category_id: series.categoryId,
+      }));
+    case 'get_series_info':
+      return seriesInfo(origin, query.get('series_id') ?? '');
+    default:
+      return undefined;
+  }
+}
+
+function accountInfo(origin: string, { username, password }: Account, now: number): unknown {
+  const { hostname, port } = new URL(origin);
+  return {
+    user_info: {
+      username,
+      password,
+      auth: 1,
+      status: 'Active',
+      exp_date: String(Math.floor(now / 1000) + 200 * 86_400),
+      is_trial: '0',
+      active_cons: '0',
+      max_connections: '2',
+      allowed_output_formats: ['m3u8', 'ts'],
+    },
+    server_info: {
+      url: hostname,
+      port,
+      server_protocol: 'http',
+      timezone: ZONE,
+      timestamp_now: Math.floor(now / 1000),
+      time_now: toWallClock(now),
+    },
+  };
+}
+
+function categoryRow({ id, name }: Category): unknown {
+  return { category_id: id, category_name: name, parent_id: 0 };
+}
+
+function liveStreams(origin: string): unknown {
+  return STATIONS.map((station) => ({
+    num: station.number,
+    name: station.name,
+    stream_type: 'live',
+    stream_id: Number(station.id),
+    stream_icon: `${origin}/logo/${station.id}.svg`,
+    epg_channel_id: station.guideId,
+    category_id: String(LIVE_GROUPS.indexOf(station.group) + 1),
+    tv_archive: station.archiveDays > 0 ? 1 : 0,
+    tv_archive_duration: String(station.archiveDays),
+    direct_source: '',
+  }));
+}
+
+function archiveTable(id: string, now: number): unknown {
+  const station = findStation(id);
+  if (!station) return { epg_listings: [] };
+  return {
+    epg_listings: schedule(station, now - station.archiveDays * DAY, now + DAY).map((programme, index) => ({
+      id: String(index),
+      title: Buffer.from(programme.title).toString('base64'),
+      start: toWallClock(programme.start.getTime()),
+      end: toWallClock(programme.stop.getTime()),
+      start_timestamp: String(programme.start.getTime() / 1000),
+      stop_timestamp: String(programme.stop.getTime() / 1000),
+      has_archive: station.archiveDays > 0 && programme.stop.getTime() < now ? 1 : 0,
+    })),
+  };
+}
+
+function filmInfo(origin: string, id: string): unknown {
+  const film = FILMS.find((one) => one.id === id);
+  if (!film) return { info: [], movie_data: {} };
+  return {
+    info: {
+      name: film.title,
+      plot: 'A letter arrives forty years late, and a small town on the coast has to remember what it chose to forget.',
+      cast: 'Mara Lindqvist, Tomas Achterberg, Ines Valdoro',
+      director: 'Hanna Okonedo-Reyes',
+      genre: 'Drama',
+      releasedate: `${film.year}-09-14`,
+      duration_secs: FILM_SECONDS,
+      duration: '00:06:00',
+      movie_image: `${origin}/poster/${film.id}.svg`,
+      rating: film.rating,
+    },
+    movie_data: {
+      stream_id: Number(film.id),
+      name: film.title,
+      category_id: film.categoryId,
+      container_extension: film.container,
+    },
+  };
+}
+
+function aboutSeries({ year }: Series) {
+  return {
+    plot: 'One street, six doors, and neighbours who know more than they say.',
+    cast: 'Ines Valdoro, Piet Zonneveld',
+    director: 'Hanna Okonedo-Reyes',
+    genre: 'Drama, Comedy',
+    releaseDate: `${year}-03-02`,
+    rating: '7.8',
+  };
+}
+
+function seriesInfo(origin: string, id: string): unknown {
+  const series = SERIES.find((one) => one.id === id);
+  if (!series) return { seasons: [], info: {}, episodes: [] };
+  const seasons = [...new Set(series.episodes.map(({ season }) => season))];
+  const rows = (wanted: number) =>
+    series.episodes
+      .filter(({ season }) => season === wanted)
+      .map(({ id: episodeId, number, title, season }) => ({
+        id: episodeId,
+        episode_num: number,
+        title,
+        container_extension: 'mp4',
+        season,
+        info: {
+          duration_secs: FILM_SECONDS,
+          duration: '00:06:00',
+          plot: `In episode ${number} somebody leaves the gate open.`,
+          movie_image: `${origin}/poster/${series.id}.svg`,
+          video: { codec_name: 'h264', width: 640, height: 360 },
+        },
+      }));
+  return {
+    seasons: seasons.map((season) => ({ season_number: season, name: `Season ${season}` })),
+    info: { name: series.title, cover: `${origin}/poster/${series.id}.svg`, ...aboutSeries(series) },
+    episodes: Object.fromEntries(seasons.map((season) => [String(season), rows(season)])),
+  };
+}
