@@ -20,7 +20,10 @@ const KINDS: Record<NonNullable<PlaylistSource['source']>, MessageKey> = {
   upload: 'settings.kindFile',
 };
 
-type SettingsAppView = Pick<AppView, 'render' | 'handleAction' | 'isPromptVisible' | 'dismissPrompt'>;
+type SettingsAppView = Pick<
+  AppView,
+  'render' | 'handleAction' | 'isPromptVisible' | 'dismissPrompt' | 'restoreFocusRing'
+>;
 
 export class SettingsView implements SettingsAppView {
   private readonly nav: SpatialNavigator;
@@ -74,8 +77,11 @@ export class SettingsView implements SettingsAppView {
       case 'select':
         this.activate(this.nav.focused);
         break;
-      case 'up':
-        return this.nav.move('up');
+      case 'up': {
+        const moved = this.nav.move('up');
+        if (!moved) this.nav.clearHighlight(); // the tab bar takes the focus
+        return moved;
+      }
       case 'down':
       case 'left':
       case 'right':
@@ -91,6 +97,10 @@ export class SettingsView implements SettingsAppView {
   /** True when a dropdown was open. */
   dismissDropdown(): boolean {
     return false;
+  }
+
+  restoreFocusRing(): void {
+    if (this.nav.focused) this.nav.focus(this.nav.focused);
   }
 
   focusFirstSource(): void {

@@ -1,0 +1,241 @@
+/** Every view and overlay of the page, built once, and what each asks of the application. */
+
+import { translate } from '../../i18n/translate';
+import type { CatalogKind } from '../../services/catalog/catalog-index';
+import { channelStore } from '../../services/channels/channel-store';
+import { RECENTLY_WATCHED } from '../../services/playlist/channel';
+import type { StartupSection } from '../../services/storage/settings/live-settings';
+import type { CatalogViewHandlers } from '../catalog/catalog-view';
+import { TrailerPlayer } from '../catalog/trailer-player';
+import { EpgGrid } from '../guide/epg-grid';
+import { ChannelList } from '../live/channel-list';
+import { MoviesView } from '../movies/movies-view';
+import { FirstRunSetup } from '../onboarding/first-run-setup';
+import { WelcomeScreen } from '../onboarding/welcome-screen';
+import { PlayerController } from '../player/player-controller';
+import { PlayerMenu } from '../player/player-menu';
+import type { OsdActions } from '../player/player-types';
+import { Sidebar } from '../player/sidebar';
+import { ReminderManager } from '../reminders/reminder-manager';
+import { ReminderPrompt } from '../reminders/reminder-prompt';
+import { SearchView } from '../search/search-view';
+import { SeriesView } from '../series/series-view';
+import { SettingsView } from '../settings/settings-view';
+import { TabBar } from '../tab-bar/tab-bar';
+import type { ColourKey } from '../toolkit/key-action';
+import { showToast } from '../toolkit/toast';
+import type { AppParts } from './app-parts';
+import { pageElement } from './page-elements';
+import { isFavorite, togglePlayingFavorite } from './playing-favorite';
+import { hasXtreamSource } from './xtream-accounts';
+
+const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'series'];
+
+export class Screens {
+  /** Where Back in the Reminders view leads. */
+  private reminderOrigin: 'epg' | 'settings' = 'settings';
+
+  readonly trailer = new TrailerPlayer();
+  readonly reminderPrompt = new ReminderPrompt();
+
+  readonly firstRunSetup = new FirstRunSetup({
+    onChannelsChanged: () => this.channelsChanged(),
+    onFinished: () => this.setupFinished(),
+    startupSections: () =>
+      hasXtreamSource() && channelStore.channels.length > 0 ? CATALOG_START_SECTIONS : [],
+  });
+
+  readonly welcome = new WelcomeScreen({
+    onSourceAdded: (source) => void this.app.welcomeFlow.addSource(source),
+    onOpenSettings: () => this.app.welcomeFlow.openSettings(),
+    onExit: () => this.app.welcomeFlow.leave(),
+    onRetry: () => void this.app.welcomeFlow.retry(),
+    onChangeDetails: () => this.app.welcomeFlow.changeDetails(),
+  });
+
+  readonly channelList = new ChannelList(
+    pageElement('view-channels'),
+    (index, catchup, scope, mode) => this.app.playback.playChannel(index, catchup, scope, mode),
+    () => this.channelIndexesChanged(),
+    () => this.app.guide.scheduleReload(),
+    () => void this.search.refreshPrograms(),
+    () => this.stopPreview(),
+    () => {
+      if (this.app.views.top === 'channels') this.player.applyPresentation(); // else the slot has no place yet
+    },
+    () => void this.app.answerSettings('reload'),
+  );
+
+  readonly player = new PlayerController(
+    pageElement('view-player'),
+    () => this.leavePlayer(),
+    (index, catchupStart) => this.channelList.setPlaying(index, catchupStart),
+    () =>
+      !this.sidebar.visible &&
+      !this.menu.visible &&
+      !this.player.isMini() &&
+      !this.channelList.versionPickerVisible,
+    () => this.sidebar.refresh(),
+    this.osdActions(),
+  );
+
+  readonly epgGrid = new EpgGrid(
+    pageElement('view-epg'),
+    (index, catchup, scope) => this.app.playback.playChannel(index, catchup, scope),
+    () => this.tabBar.focus(),
+    () => this.openReminderManager('epg'),
+  );
+
+  readonly reminderManager = new ReminderManager(pageElement('view-reminders'), () => {
+    this.app.views.show(this.reminderOrigin);
+    const origin = this.reminderOrigin === 'epg' ? this.epgGrid : this.settings;
+    origin.focusReminderEntry();
+  });
+
+  readonly settings = new SettingsView(
+    pageElement('view-settings'),
+    (result) => this.app.answerSettings(result),
+    () => this.channelIndexesChanged(),
+    () => this.openReminderManager('settings'),
+    () => void this.firstRunSetup.start(true),
+    (payload) => this.app.setupReload.addPhoneSource(payload),
+    () => this.app.welcomeFlow.open(),
+  );
+
+  readonly sidebar = new Sidebar(
+    pageElement('view-player'),
+    () => this.player.getCurrentIndex(),
+    (index, catchup, scope) => this.app.playback.playChannel(index, catchup, scope),
+    () => this.player.getCurrentCatchupStart(),
+  );
+
+  readonly menu = new PlayerMenu(
+    pageElement('view-player'),
+    () => this.player.getCurrentChannel(),
+    (colour) => this.menuAction(colour),
+    () => this.player.getAudioTracks(),
+    (index) => this.player.selectAudioTrack(index),
+    () => this.player.getSubtitleTracks(),
+    (index) => this.player.selectSubtitleTrack(index),
+    () => this.player.subtitleOffsetState(),
+    () => this.player.openSubtitleOffset(),
+    () => this.player.subtitleAppearanceState(),
+    () => this.player.cycleSubtitleSize(),
+    () => this.player.cycleSubtitleStyle(),
+    { get: () => this.player.getVolume(), set: (level) => this.player.setVolume(level) },
+    { getLabel: () => this.player.aspectModeLabel(), cycle: () => this.player.cycleAspectMode() },
+    () => this.player.loadOnlineSubtitleChoices(),
+  );
+
+  readonly movies = new MoviesView(pageElement('view-movies'), this.catalogHandlers('movies'));
+  readonly series = new SeriesView(pageElement('view-series'), this.catalogHandlers('series'));
+
+  readonly search = new SearchView(pageElement('view-search'), {
+    onRevealTabBar: () => this.tabBar.focus(),
+    tabBarFocused: () => this.tabBar.focused,
+    onBack: () => this.app.sections.goLive(),
+    onPlayChannel: (index, catchup) => {
+      this.tabBar.blur();
+      this.app.playback.playChannel(index, catchup);
+    },
+    onOpenMovie: (account, group) => this.app.sections.openFoundTitle(account, 'movies', group),
+    onOpenSeries: (account, group) => this.app.sections.openFoundTitle(account, 'series', group),
+  });
+
+  readonly tabBar = new TabBar({
+    onSwitch: (section) => this.app.sections.switchSection(section),
+    onEnter: (section) => this.app.sections.enterSection(section),
+    onReturn: (section) => this.app.sections.returnToSection(section),
+    onSearchQuery: (text) => this.app.sections.handleSearchQuery(text),
+    onSearchLeave: () => this.search.focusFirstResult(),
+    onSearchClose: () => this.app.sections.handleSearchClose(),
+    onSelectAccount: (id) => this.app.sections.selectXtreamAccount(id),
+  });
+
+  constructor(private readonly app: AppParts) {}
+
+  /** The channel list was made anew: what plays may stand elsewhere, and other guides may be wanted. */
+  channelsChanged(): void {
+    this.channelIndexesChanged();
+    if (this.app.views.top === 'channels') this.channelList.render();
+  }
+
+  stopPreview(): void {
+    this.channelList.clearPreview();
+    this.player.stop();
+    this.app.setupReload.flushPending();
+  }
+
+  private channelIndexesChanged(): void {
+    this.player.syncCurrentIndex();
+    this.app.guide.scheduleReload();
+  }
+
+  private setupFinished(): void {
+    if (this.welcome.visible) this.app.welcomeFlow.finish();
+    if (this.app.views.top === 'settings') {
+      this.settings.render(); // else saving the page would bring the old answers back
+      this.settings.focusRunSetup();
+    }
+    showToast(translate('setup.finished'));
+  }
+
+  private leavePlayer(): void {
+    const { player, channelList, app } = this;
+    const goesOn = player.isMini();
+    channelList.prepareReturnFromPlayer(player.getCurrentIndex());
+    app.views.show('channels');
+    player.applyPresentation();
+    // The player comes back from here, and only then is what was watched stored and nothing playing any more.
+    setTimeout(() => {
+      if (channelList.currentScope().group === RECENTLY_WATCHED) channelList.render();
+      if (!goesOn) app.setupReload.flushPending();
+    });
+  }
+
+  private openReminderManager(origin: 'epg' | 'settings'): void {
+    this.reminderOrigin = origin;
+    this.app.views.show('reminders');
+    this.reminderManager.open();
+  }
+
+  private menuAction(colour: ColourKey): void {
+    if (colour === 'green') togglePlayingFavorite(this);
+    else if (colour === 'yellow') this.player.showOSD();
+    else this.app.keys.handleKey(colour);
+  }
+
+  private osdActions(): OsdActions {
+    return {
+      onOpenAudio: () => this.menu.showAudio(),
+      onOpenSubtitles: () => this.menu.showSubtitles(),
+      onOpenChannels: () => this.sidebar.show(),
+      liveVersionCount: (index) => this.channelList.liveVersionCount(index),
+      liveDisplayName: (index) => this.channelList.liveDisplayName(index),
+      liveVersionIndexes: (index) => this.channelList.liveVersionIndexes(index),
+      onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
+      onOpenGuide: () => this.app.keys.handleKey('red'),
+      onToggleFavorite: () => togglePlayingFavorite(this),
+      isFavorite,
+    };
+  }
+
+  private catalogHandlers(kind: CatalogKind): CatalogViewHandlers {
+    return {
+      onRevealTabBar: () => this.tabBar.focus(),
+      tabBarFocused: () => this.tabBar.focused,
+      onBack: () => this.tabBar.focus(true),
+      onPlayVod: (request) => {
+        this.app.views.show('player');
+        const onBack = () => {
+          this.app.views.show(kind);
+          this[kind].refreshPlaybackState();
+        };
+        this.player.playVod({ ...request, onBack });
+      },
+      onOpenCatalogTitle: (account, titleKind, group, onBack) =>
+        this.app.sections.openTitle(account, titleKind, group, onBack),
+      onPlayTrailer: (key) => this.trailer.show(key),
+    };
+  }
+}

@@ -1,0 +1,106 @@
+/** Sources that arrive from another device are loaded when that doesn't disturb the viewer. */
+
+import { translate } from '../../i18n/translate';
+import { clearPlaylistCache } from '../../services/cache/playlist-cache';
+import { createLogger } from '../../services/log/logger';
+import type { PairingPayload } from '../../services/pairing/pairing-payload';
+import { reminderStore } from '../../services/reminders/reminder-store';
+import { usageEvents } from '../../services/reporting/usage-events';
+import { mergePushedSource } from '../../services/sources/merge-pushed-source';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
+import { showToast } from '../toolkit/toast';
+import type { ViewName } from './app-view';
+
+export interface DeferrableReload {
+  shouldDefer(): boolean;
+  defer(stage: 'before_clear' | 'after_clear'): void;
+  clear(): Promise<void>;
+  reload(): Promise<void>;
+}
+
+/** Asks twice, since clearing takes a while. True when the reload ran. */
+export async function runDeferrableReload(steps: DeferrableReload): Promise<boolean> {
+  if (steps.shouldDefer()) {
+    steps.defer('before_clear');
+    return false;
+  }
+  await steps.clear();
+  if (steps.shouldDefer()) {
+    steps.defer('after_clear');
+    return false;
+  }
+  await steps.reload();
+  return true;
+}
+
+/** What the viewer is doing. */
+export interface ViewerActivity {
+  readonly top: ViewName;
+  /** A channel plays, in the preview or full screen. */
+  readonly watching: boolean;
+  readonly searching: boolean;
+}
+
+const UNDISTURBED_VIEWS: readonly ViewName[] = ['movies', 'series', 'search', 'player', 'epg', 'reminders'];
+
+export function isBusy({ top, watching, searching }: ViewerActivity): boolean {
+  return watching || searching || UNDISTURBED_VIEWS.includes(top);
+}
+
+const logger = createLogger('App');
+
+export class SetupReload {
+  private pending = false;
+  /** Reloads run one after another. */
+  private queue: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly activity: () => ViewerActivity,
+    private readonly loadSources: () => Promise<void>,
+  ) {}
+
+  addPhoneSource(payload: PairingPayload): void {
+    const sources = structuredClone(StorageService.getPlaylists()) as PlaylistSource[];
+    const added = mergePushedSource(sources, payload);
+    reminderStore.backfillSourceIds();
+    if (!StorageService.setPlaylists(sources)) {
+      logger.error('Source from the phone was not persisted');
+      return;
+    }
+    usageEvents.track('playlist_added', added.source ?? 'url');
+    showToast(translate('pairing.added'));
+    this.queue = this.queue.then(() => this.reload());
+  }
+
+  /** Called where the viewer has come back to the live list. */
+  readonly flushPending = (): void => {
+    if (!this.pending) return;
+    this.pending = false;
+    logger.info('Applying deferred setup reload', 'event=setup.reload.flush');
+    void this.reload();
+  };
+
+  private async reload(): Promise<void> {
+    try {
+      await runDeferrableReload({
+        shouldDefer: () => isBusy(this.activity()),
+        defer: (stage) => this.defer(stage),
+        clear: clearPlaylistCache,
+        reload: this.loadSources,
+      });
+    } catch (error) {
+      logger.error('Phone source reload failed:', error);
+    }
+  }
+
+  private defer(stage: string): void {
+    this.pending = true;
+    logger.info(
+      'Deferring setup reload until Live',
+      'event=setup.reload.deferred',
+      `stage=${stage}`,
+      `view=${this.activity().top}`,
+    );
+  }
+}

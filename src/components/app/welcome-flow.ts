@@ -1,0 +1,110 @@
+/** What the Welcome screen asks for, from the first source to the first channel. */
+
+import { translate } from '../../i18n/translate';
+import { clearPlaylistCache } from '../../services/cache/playlist-cache';
+import { channelStore } from '../../services/channels/channel-store';
+import { createLogger } from '../../services/log/logger';
+import { usageEvents } from '../../services/reporting/usage-events';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
+import type { ChannelList } from '../live/channel-list';
+import type { WelcomeScreen } from '../onboarding/welcome-screen';
+import type { SettingsView } from '../settings/settings-view';
+import { showToast } from '../toolkit/toast';
+import type { ChannelPlayback } from './play-channel';
+import type { Sections } from './sections';
+import type { ViewStack } from './view-stack';
+import { hasXtreamSource } from './xtream-accounts';
+
+const logger = createLogger('App');
+
+export interface WelcomeFlowContext {
+  readonly views: Pick<ViewStack, 'show'>;
+  readonly sections: Pick<Sections, 'switchSection'>;
+  readonly playback: Pick<ChannelPlayback, 'openEpg'>;
+  readonly screens: {
+    readonly welcome: Pick<WelcomeScreen, 'show' | 'hide' | 'showLoading' | 'showFailed' | 'showForm'>;
+    readonly settings: Pick<SettingsView, 'render' | 'focusFirstSource'>;
+    readonly channelList: Pick<ChannelList, 'render'>;
+  };
+  loadSources(): Promise<void>;
+  backToExit(): void;
+}
+
+export class WelcomeFlow {
+  /** The source that was entered last; "Change details" takes it back. */
+  private addedId = '';
+
+  constructor(private readonly context: WelcomeFlowContext) {}
+
+  open(): void {
+    this.context.views.show('channels');
+    this.context.screens.welcome.show();
+  }
+
+  /** Setup is over: the start section opens. */
+  finish(): void {
+    const { screens, sections, playback } = this.context;
+    screens.welcome.hide();
+    const startSection = StorageService.getStartupSection();
+    const hasXtream = hasXtreamSource();
+    if (hasXtream && (startSection === 'movies' || startSection === 'series')) {
+      sections.switchSection(startSection);
+    } else if (hasXtream && channelStore.channels.length === 0) {
+      sections.switchSection('movies');
+    } else if (startSection === 'epg') {
+      playback.openEpg();
+    } else {
+      screens.channelList.render();
+    }
+  }
+
+  async addSource(source: PlaylistSource): Promise<void> {
+    if (!StorageService.setPlaylists([...StorageService.getPlaylists(), source])) {
+      showToast(translate('app.saveFailed'));
+      return;
+    }
+    usageEvents.track(
+      source.url.endsWith('/demo') ? 'demo_chosen' : 'playlist_added',
+      source.source ?? 'url',
+    );
+    this.addedId = source.id;
+    const { welcome } = this.context.screens;
+    welcome.showLoading();
+    try {
+      await clearPlaylistCache();
+    } catch (error) {
+      logger.error('Playlist cache could not be cleared:', error);
+      welcome.showFailed(); // trying again loads without clearing
+      return;
+    }
+    await this.context.loadSources();
+  }
+
+  async retry(): Promise<void> {
+    this.context.screens.welcome.showLoading();
+    await this.context.loadSources();
+  }
+
+  changeDetails(): void {
+    const others = StorageService.getPlaylists().filter(({ id }) => id !== this.addedId);
+    if (!StorageService.setPlaylists(others)) showToast(translate('app.saveFailed'));
+    channelStore.reset();
+    clearPlaylistCache().catch((error) => logger.warn('Playlist cache could not be cleared:', error));
+    this.context.screens.welcome.showForm();
+  }
+
+  openSettings(): void {
+    const { screens, views } = this.context;
+    screens.welcome.hide();
+    views.show('settings');
+    screens.settings.render();
+    screens.settings.focusFirstSource();
+  }
+
+  /** Back: out of the application, or to the channels of the other sources. */
+  leave(): void {
+    if (StorageService.getPlaylists().length === 0) this.context.backToExit();
+    else this.finish();
+  }
+}

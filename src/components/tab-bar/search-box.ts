@@ -1,0 +1,98 @@
+/** The search field of the tab bar: it grows out of the search icon and keeps its text while the bar is redrawn. */
+
+import { translate } from '../../i18n/translate';
+import { SEARCH_ICON } from '../toolkit/glyphs';
+import { html, raw } from '../toolkit/html';
+import { morph } from '../toolkit/morph';
+
+export interface SearchBoxHandlers {
+  onQuery(text: string): void;
+  /** From the field down into the results. */
+  onLeave(): void;
+  onClose(): void;
+}
+
+export interface SearchBoxLook {
+  placeholder: string;
+  fieldFocused: boolean;
+  iconFocused: boolean;
+  active: boolean;
+}
+
+export const SEARCH_BOX_MAX_WIDTH = 600;
+const MIN_WIDTH = 160;
+/** Between the field and the last tab. */
+const GAP = 24;
+
+export class SearchBox {
+  private readonly field: HTMLInputElement;
+  private readonly icon: HTMLButtonElement;
+
+  constructor(
+    private readonly slot: HTMLElement,
+    handlers: SearchBoxHandlers,
+  ) {
+    morph(
+      slot,
+      html`<input type="text" class="tab-search-field" autocomplete="off" spellcheck="false"><button type="button"
+        class="tab-icon" data-key="search" data-section="search" tabindex="-1">${raw(SEARCH_ICON)}</button>`,
+    );
+    this.field = slot.querySelector('input')!;
+    this.icon = slot.querySelector('button')!;
+    this.field.addEventListener('input', () => handlers.onQuery(this.field.value));
+    this.field.addEventListener('keydown', (event) => {
+      const act = { Enter: handlers.onLeave, ArrowDown: handlers.onLeave, Escape: handlers.onClose }[
+        event.key
+      ];
+      if (!act) return;
+      event.preventDefault();
+      event.stopPropagation(); // the field loses the keyboard now, and the key must not act a second time
+      act();
+    });
+  }
+
+  get text(): string {
+    return this.field.value;
+  }
+
+  get hasKeyboard(): boolean {
+    return document.activeElement === this.field;
+  }
+
+  update({ placeholder, fieldFocused, iconFocused, active }: SearchBoxLook): void {
+    const label = translate('common.search');
+    this.field.setAttribute('aria-label', label);
+    this.field.placeholder = placeholder;
+    this.field.classList.toggle('focused', fieldFocused && !this.hasKeyboard);
+    this.icon.setAttribute('aria-label', label);
+    this.icon.classList.toggle('focused', iconFocused);
+    this.icon.classList.toggle('active', active);
+  }
+
+  /** @param leftLimit right edge of what stands before the field, in page pixels */
+  open(leftLimit: number): void {
+    this.field.value = '';
+    const room = Math.round(this.icon.getBoundingClientRect().left - leftLimit - GAP);
+    this.slot.style.setProperty(
+      '--search-width',
+      `${Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room))}px`,
+    );
+    this.type();
+  }
+
+  /** Gives the field the keyboard, behind what is written. */
+  type(): void {
+    this.field.focus();
+    this.field.setSelectionRange(this.text.length, this.text.length);
+  }
+
+  stopTyping(): void {
+    this.field.blur();
+  }
+
+  close(): void {
+    this.field.value = '';
+    this.slot.style.removeProperty('--search-width');
+    this.field.blur();
+  }
+}
