@@ -1,0 +1,281 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { clearPlaylistCache, flushPlaylistCacheWrites } from '../cache/playlist-cache';
+import { ALL_CHANNELS, type Channel, FAVORITES, sourceGroupId } from '../playlist/channel';
+import type { PlaylistSource } from '../sources/playlist-source';
+import { streamKey, urlKey } from '../sources/stream-keys';
+import { StorageService } from '../storage/storage-service';
+import { channelCustomization } from './channel-customization';
+import { ChannelStore } from './channel-store';
+
+/** Answers by host; what isn't listed is out of reach. */
+const hosts = new Map<string, (url: URL) => Response | Promise<Response>>();
+const requests: string[] = [];
+
+beforeAll(() => StorageService.init());
+
+beforeEach(async () => {
+  StorageService.clearAll();
+  await StorageService.clearUserData();
+  await clearPlaylistCache();
+  channelCustomization.reset();
+  hosts.clear();
+  requests.length = 0;
+  vi.stubGlobal('Worker', undefined); // playlists load on the page, where requests can be answered
+  vi.stubGlobal('fetch', async (address: string) => {
+    const url = new URL(address);
+    requests.push(url.host);
+    const answer = hosts.get(url.host);
+    if (!answer) throw new TypeError('Failed to fetch');
+    return answer(url);
+  });
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** One channel a line: name, group and address. */
+function playlist(header: string, ...channels: [name: string, group: string, url: string][]): () => Response {
+  const entries = channels.map(([name, group, url]) => `#EXTINF:-1 group-title="${group}",${name}\n${url}`);
+  return () => new Response([`#EXTM3U ${header}`, ...entries].join('\n'));
+}
+
+function setSources(...sources: (Partial<PlaylistSource> & { id: string })[]): void {
+  StorageService.setPlaylists(sources.map((source) => ({ url: `http://${source.id}.tv/list`, ...source })));
+}
+
+const names = (channels: readonly Channel[]) => channels.map(({ name }) => name);
+
+async function nextStart(): Promise<ChannelStore> {
+  await flushPlaylistCacheWrites();
+  requests.length = 0;
+  const store = new ChannelStore();
+  await store.load();
+  return store;
+}
+
+test('sources that share a stream have one channel for it, with the name of the first', async () => {
+  hosts.set(
+    'a.tv',
+    playlist('url-tvg="http://localhost:8080/epg"', ['One', 'A', 'http://s/1'], ['Two', 'A', 'http://s/2']),
+  );
+  hosts.set(
+    'b.tv',
+    playlist('url-tvg="http://guide/b"', ['Uno', 'B', 'http://s/1'], ['Three', 'B', 'http://s/3']),
+  );
+  setSources({ id: 'a' }, { id: 'b', name: 'Second' }, { id: 'gone' });
+  const store = new ChannelStore();
+  const progress = vi.fn();
+  expect(names(await store.load(progress))).toEqual(['One', 'Two', 'Three']);
+  expect(progress).toHaveBeenLastCalledWith(
+    expect.objectContaining({ sourceNumber: 2, sourceCount: 3, channelsProcessed: 4, channelsKept: 4 }),
+  );
+  expect(names(store.getByGroup(ALL_CHANNELS, 'b'))).toEqual(['One', 'Three']);
+  expect(store.getGroupsForPlaylist('b')).toEqual(['A', 'B']);
+  expect(store.getGroupCount(sourceGroupId('A'), 'b')).toBe(1);
+  expect(store.epgSources).toEqual([
+    { url: 'http://a.tv:8080/epg', playlistIds: ['a'], kind: 'm3u' },
+    { url: 'http://guide/b', playlistIds: ['b'], kind: 'm3u' },
+  ]);
+  expect(store.playlistTabs).toContainEqual({ id: 'b', name: 'Second' });
+
+  setSources({ id: 'a', enabled: false }, { id: 'b' });
+  expect(names(await store.load())).toEqual(['Uno', 'Three']);
+  setSources({ id: 'a', enabled: false });
+  expect(await store.load()).toEqual([]);
+  expect([store.allSourcesDisabled, store.groups, store.epgSources]).toEqual([true, [], []]);
+});
+
+test('the next start reads the cache; a source must fail twice before it is left out of it', async () => {
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  hosts.set('b.tv', playlist('', ['Two', 'B', 'http://s/2']));
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  await store.load();
+  expect(names((await nextStart()).channels)).toEqual(['One', 'Two']);
+  expect(requests).toEqual([]);
+
+  hosts.delete('b.tv');
+  expect(names(await store.refresh())).toEqual(['One']);
+  expect(StorageService.getPlaylistFailStreaks()).toEqual({ b: 1 });
+  expect(names((await nextStart()).channels)).toEqual(['One', 'Two']);
+  await store.refresh();
+  expect(names((await nextStart()).channels)).toEqual(['One']);
+});
+
+test('of overlapping loads the newest counts, even when an older one ends last', async () => {
+  let answer = (_response: Response) => {};
+  hosts.set('a.tv', () => new Promise((resolve) => (answer = resolve)));
+  hosts.set('b.tv', playlist('', ['New', 'B', 'http://s/new']));
+  setSources({ id: 'a' });
+  const store = new ChannelStore();
+  const first = store.load();
+  await vi.waitFor(() => expect(requests).toEqual(['a.tv']));
+  setSources({ id: 'b' });
+  expect(names(await store.load())).toEqual(['New']);
+  answer(playlist('', ['Old', 'A', 'http://s/old'])());
+  expect(names(await first)).toEqual(['New']);
+  expect(names(store.channels)).toEqual(['New']);
+  expect(names((await nextStart()).channels)).toEqual(['New']);
+});
+
+test("the viewer's edits outlive a provider that reorders its list and renews its tokens", async () => {
+  const lines = (token: string): [string, string, string][] =>
+    ['One', 'Two', 'Three', 'Four'].map((name, index) => [name, 'A', `http://s/${index}?token=${token}`]);
+  hosts.set('a.tv', playlist('', ...lines('x')));
+  setSources({ id: 'a' });
+  const store = new ChannelStore();
+  const [one, two, three, four] = (await store.load()).map(streamKey);
+  channelCustomization.rename(one!, 'First');
+  channelCustomization.setGroup(two!, 'Mine');
+  channelCustomization.toggleHidden(three!);
+  StorageService.toggleFavorite(four!);
+  StorageService.toggleFavorite(one!);
+
+  hosts.set('a.tv', playlist('', ...lines('y').reverse()));
+  await store.refresh();
+  expect(names(store.channels)).toEqual(['Four', 'Two', 'First']);
+  expect(names(store.getByGroup(sourceGroupId('Mine')))).toEqual(['Two']);
+  expect(names(store.getByGroup(FAVORITES))).toEqual(['Four', 'First']); // in list order
+  expect(store.groups).toEqual(['A', 'Mine']);
+
+  store.setIncludeHidden(true);
+  expect(names(store.channels)).toEqual(['Four', 'Three', 'Two', 'First']);
+  expect(names(store.getEpgEligibleChannels())).toEqual(['Four', 'Two', 'First']);
+});
+
+test('a choice of countries', async () => {
+  hosts.set(
+    'a.tv',
+    playlist(
+      '',
+      ['Eins', '|DE| SPORT', 'http://s/1'],
+      ['Zwei', '|DE| GERMANY', 'http://s/2'],
+      ['Un', '|FR| SPORT', 'http://s/3'],
+      ['Deux', '|FR| FRANCE', 'http://s/4'],
+      ['Other', 'Music', 'http://s/5'],
+    ),
+  );
+  setSources({ id: 'a' });
+  const store = new ChannelStore();
+  await store.load();
+  const regions = () => store.getLiveRegions('FR').map(({ region, channelCount }) => [region, channelCount]);
+  expect(regions()).toEqual([
+    ['FR', 2],
+    ['DE', 2],
+  ]);
+
+  await store.setLiveCountries(['XX']);
+  expect(store.channels).toHaveLength(5); // fits nothing, hides nothing
+  const moved = store.channels[2]!;
+  channelCustomization.setGroup(streamKey(moved), 'Mine');
+  await store.setLiveCountries(['DE']);
+  expect(names(store.channels)).toEqual(['Eins', 'Zwei', 'Un', 'Other']);
+  expect(regions()).toEqual([
+    ['FR', 2],
+    ['DE', 2],
+  ]);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 }); // the cache is too old for a start
+  requests.length = 0;
+  await store.setLiveCountries(['DE', 'FR']);
+  vi.useRealTimers();
+  expect(names(store.channels)).toEqual(['Eins', 'Zwei', 'Un', 'Deux', 'Other']);
+  expect(requests).toEqual([]);
+  expect(store.channels[2]).toBe(moved);
+});
+
+test('channels by their keys', async () => {
+  hosts.set(
+    'a.tv',
+    playlist(
+      '',
+      ['One', 'A', 'http://s/1?a=1'],
+      ['Two', 'A', 'http://s/1?a=2'],
+      ['Three', 'A', 'http://s/3?a=1'],
+    ),
+  );
+  setSources({ id: 'a' });
+  const store = new ChannelStore();
+  const [one, , three] = await store.load();
+  expect(store.resolveChannelKey(streamKey(one!))).toEqual({ channel: one, index: 0 });
+  expect(store.resolveChannelKey(urlKey(one!))).toBeNull(); // two channels have it
+  expect(store.resolveChannelKey(urlKey(three!))?.index).toBe(2);
+  expect(store.resolveLastChannelIndex(urlKey(one!), 1)).toBe(-1);
+  expect(store.resolveLastChannelIndex(urlKey(three!), 1)).toBe(2);
+  expect(store.resolveLastChannelIndex('', 1)).toBe(1);
+  expect([store.indexOf(three!), store.indexOf({ ...three! }), store.indexOfKey('')]).toEqual([2, -1, -1]);
+  expect(names(store.searchLocalRanked('thr', 5).items)).toEqual(['Three']);
+  expect(store.searchLocalRanked(' ', 5)).toEqual({ items: [], hasMore: false });
+});
+
+/** An account with three live streams, the first two archived. */
+function xtreamAnswer(get: () => Response): (url: URL) => Response {
+  const streams = [1, 2, 3].map((id) => ({
+    stream_id: id,
+    name: `Live ${id}`,
+    category_id: 5,
+    tv_archive: id < 3 ? 1 : 0,
+    tv_archive_duration: 4,
+  }));
+  return ({ pathname, searchParams }) => {
+    if (pathname === '/get.php') return get();
+    switch (searchParams.get('action')) {
+      case 'get_live_streams':
+        return Response.json(streams);
+      case 'get_live_categories':
+        return Response.json([{ category_id: '5', category_name: 'News' }]);
+      default:
+        return Response.json({
+          user_info: { allowed_output_formats: ['m3u8'] },
+          server_info: { timezone: 'Europe/Rome' },
+        });
+    }
+  };
+}
+
+const account = (id: string): Partial<PlaylistSource> & { id: string } => ({
+  id,
+  url: `${id}.tv`,
+  source: 'xtream',
+  xtream: { username: 'u', password: 'p', liveOutput: 'auto' },
+});
+
+test("an account's playlist keeps its live channels, and its archive is marked", async () => {
+  const get = playlist(
+    '',
+    ['Eins', 'A', 'http://x.tv/live/u/p/1.m3u8'],
+    ['Film', 'VOD', 'http://x.tv/movie/u/p/1.mp4'],
+    ['Drei', 'A', 'http://x.tv/live/u/p/3.m3u8'],
+  );
+  hosts.set('x.tv', xtreamAnswer(get));
+  setSources(account('x'));
+  const store = new ChannelStore();
+  expect(await store.load()).toMatchObject([
+    {
+      name: 'Eins',
+      catchup: 'xtream',
+      catchupSource: 'http://x.tv/timeshift/u/p/{duration}/{start}/1.m3u8',
+      catchupDays: 4,
+      catchupAccountId: 'x',
+      catchupTimeZone: 'Europe/Rome',
+    },
+    { name: 'Drei', catchupSource: '' },
+  ]);
+  expect(store.epgSources).toEqual([
+    { url: 'http://x.tv/xmltv.php?username=u&password=p', playlistIds: ['x'], kind: 'xtream' },
+  ]);
+});
+
+test.each([
+  ['fails', () => new Response('', { status: 500 })],
+  ['is empty', () => new Response('#EXTM3U')],
+])("when an account's playlist %s, its catalogue gives the channels", async (what, get) => {
+  const id = what.replace(' ', '-'); // the request gate remembers hosts
+  hosts.set(`${id}.tv`, xtreamAnswer(get));
+  setSources(account(id));
+  const store = new ChannelStore();
+  expect(names(await store.load())).toEqual(['Live 1', 'Live 2', 'Live 3']);
+  expect(store.groups).toEqual(['News']);
+  expect(StorageService.getPlaylistFailStreaks()).toEqual({});
+});
