@@ -10,6 +10,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { gzipSync } from 'node:zlib';
+import { FILM_SECONDS } from '../tests/provider/library.ts';
 import { BRANDS } from '../tests/provider/line-up.ts';
 import { PicturePage } from './media/picture-page.ts';
 
@@ -18,6 +19,8 @@ const LOOP_SECONDS = 16;
 const FRAME_RATE = 25;
 const SAMPLE_RATE = 48_000;
 const SAMPLES_PER_SOUND_FRAME = 1024;
+
+const FILM_FRAME_RATE = 5;
 
 const MEDIA = fileURLToPath(new URL('../tests/media/', import.meta.url));
 const work = mkdtempSync(join(tmpdir(), 'orvu-media-'));
@@ -99,9 +102,61 @@ async function makeChannel(brand: string, title: string, pitch: number): Promise
   }
 }
 
+/**
+ * Two long films of few bytes: an MP4 with one sound track, and a Matroska file with two and with subtitles.
+ * The clock in the picture shows the place in the film.
+ */
+async function makeFilms(): Promise<void> {
+  const page = await PicturePage.open();
+  async function* pictures() {
+    for (let frame = 0; frame < FILM_SECONDS * FILM_FRAME_RATE; frame++) {
+      yield await page.draw('nature', 'Feature Film', frame / FILM_FRAME_RATE, 60, 640);
+    }
+  }
+  const picture = join(work, 'film.mp4');
+  const encoding = ['-c:v', 'libx264', '-preset', 'veryslow', '-tune', 'animation', '-crf', '37'];
+  await ffmpeg(
+    [
+      ...['-f', 'image2pipe', '-framerate', String(FILM_FRAME_RATE), '-c:v', 'mjpeg', '-i', '-'],
+      ...[...encoding, '-pix_fmt', 'yuv420p', '-g', '50', '-sc_threshold', '0', picture],
+    ],
+    pictures(),
+  );
+  await page.close();
+  const sound = async (name: string, pitch: number) => {
+    const file = join(work, `${name}.m4a`);
+    const source = `aevalsrc=0.1*sin(2*PI*${pitch}*t)*(0.5+0.5*sin(2*PI*t/8)):s=16000:d=${FILM_SECONDS}`;
+    await ffmpeg(['-f', 'lavfi', '-i', source, '-c:a', 'aac', '-b:a', '10k', file]);
+    return file;
+  };
+  const [english, german] = [await sound('english', 196), await sound('german', 294)];
+  const subtitles = (name: string, line: (minute: string) => string) => {
+    const stamp = (seconds: number) => `${new Date(seconds * 1000).toISOString().slice(11, 19)},000`;
+    const cues = Array.from({ length: FILM_SECONDS / 10 }, (_, index) => {
+      const from = index * 10;
+      return `${index + 1}\n${stamp(from + 1)} --> ${stamp(from + 8)}\n${line(stamp(from).slice(3, 8))}\n`;
+    });
+    const file = join(work, `${name}.srt`);
+    writeFileSync(file, cues.join('\n'));
+    return file;
+  };
+  const englishText = subtitles('english', (time) => `It is ${time} by the harbour clock.`);
+  const germanText = subtitles('german', (time) => `Die Hafenuhr zeigt ${time}.`);
+  const film = ['-i', picture, '-i', english];
+  await ffmpeg([...film, '-c', 'copy', '-movflags', '+faststart', join(MEDIA, 'film.mp4')]);
+  await ffmpeg([
+    ...[...film, '-i', german, '-i', englishText, '-i', germanText],
+    ...[0, 1, 2, 3, 4].flatMap((input) => ['-map', String(input)]),
+    ...['-metadata:s:a:0', 'language=eng', '-metadata:s:a:1', 'language=ger'],
+    ...['-metadata:s:s:0', 'language=eng', '-metadata:s:s:1', 'language=ger'],
+    ...['-c', 'copy', '-c:s', 'srt', '-disposition:s', '0', join(MEDIA, 'film.mkv')],
+  ]);
+}
+
 mkdirSync(join(MEDIA, 'live'), { recursive: true });
 const pitches = [196, 220, 174.6, 164.8, 146.8, 207.7, 261.6, 185];
 try {
+  await makeFilms();
   await Promise.all(
     Object.entries(BRANDS).map(([brand, { title }], index) =>
       makeChannel(brand, title, pitches[index] ?? 220),

@@ -8,8 +8,12 @@ import { type Continuity, cutSegments, type Segment, shiftSegment } from './tran
 
 export const SEGMENT_SECONDS = 2;
 
-/** Segments are counted from here on, so that time stamps start low and rise for a day without a wrap. */
-const EPOCH = Math.floor(Date.now() / 1000 / SEGMENT_SECONDS) * SEGMENT_SECONDS - 6 * 3600;
+/**
+ * Segments are counted from some eight days ago, so that archives have numbers too. MPEG-TS clocks start
+ * anew every 26.5 hours; with 6 hours on top none does so while a test runs.
+ */
+const CLOCK_TURN = 2 ** 33 / 90_000;
+const EPOCH = Math.floor((Date.now() / 1000 - 7 * CLOCK_TURN) / SEGMENT_SECONDS) * SEGMENT_SECONDS - 6 * 3600;
 /** A new viewer gets this much at once, as players want something to start with. */
 const BURST_SEGMENTS = 2;
 const PARTS_PER_SEGMENT = 10;
