@@ -9,6 +9,7 @@ import {
   CACHE_META_STORE,
   CACHE_STORES,
   type CacheStoreName,
+  keysWithPrefix,
   runTransaction,
 } from '../storage/persistence-db';
 import {
@@ -144,10 +145,6 @@ export async function adjustCounters(
 
 export function bytesOf(entries: readonly CacheEntryRecord[]): number {
   return entries.reduce((sum, entry) => sum + entry.byteSize, 0);
-}
-
-export function keysWithPrefix(prefix: string): IDBKeyRange {
-  return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 }
 
 async function checkAccounting(db: IDBDatabase): Promise<void> {

@@ -11,6 +11,7 @@ import {
   CACHE_STORES,
   type CacheStoreName,
   cacheKeyPath,
+  keysWithPrefix,
   openPersistenceDb,
   runTransaction,
 } from '../storage/persistence-db';
@@ -22,13 +23,11 @@ import {
   ensureCacheAccounting,
   entryRecordKey,
   forgetCacheAccounting,
-  keysWithPrefix,
   readCacheCounters,
   readEntryRecord,
   readEntryRecords,
-  toEntryRecord,
 } from './cache-accounting';
-import { deleteEntries, enforceEpgCap, ensureCapacity, pruneCache } from './cache-eviction';
+import { deleteEntries } from './cache-eviction';
 import {
   type CacheRecord,
   type CacheValue,
@@ -37,13 +36,8 @@ import {
   isNormalized,
   normalizeCacheValue,
 } from './cache-record';
-import {
-  cacheBudget,
-  epgCacheCap,
-  estimateStorage,
-  forgetStorageEstimate,
-  recentStorageEstimate,
-} from './storage-budget';
+import { makeRoom, writeRecord, writeWithRetry } from './cache-write';
+import { cacheBudget, estimateStorage, forgetStorageEstimate } from './storage-budget';
 
 export interface CacheUsage extends CacheCounters {
   budgetBytes: number;
@@ -54,9 +48,6 @@ export interface CacheUsage extends CacheCounters {
 
 /** The time of last use is written at most this often. */
 const TOUCH_INTERVAL_MS = 3_600_000;
-const QUOTA_ERRORS: readonly unknown[] = ['QuotaExceededError', 'NS_ERROR_DOM_QUOTA_REACHED'];
-/** Freed beyond the record's own size when the browser's own limit was hit. */
-const QUOTA_HEADROOM = 4 * 1024 * 1024;
 
 const log = createLogger('CacheStorage');
 const queue = new TaskQueue();
@@ -174,108 +165,11 @@ async function putNow(store: CacheStoreName, value: CacheValue): Promise<boolean
   }
   try {
     const record = normalizeCacheValue(store, value, Date.now());
-    if (!(await makeRoom(db, store, key, record))) return false;
-    return await writeWithRetry(db, store, key, record);
+    return (await makeRoom(db, store, key, record)) && (await writeWithRetry(db, store, key, record));
   } catch (error) {
     warnFailed(store, 'write', error);
     return false;
   }
-}
-
-/** False when the record would take more than its category may have. */
-async function makeRoom(
-  db: IDBDatabase,
-  store: CacheStoreName,
-  key: string,
-  record: CacheRecord,
-): Promise<boolean> {
-  await ensureCacheAccounting(db);
-  const old = await runTransaction(db, CACHE_META_STORE, 'readonly', (transaction) =>
-    readEntryRecord(transaction.objectStore(CACHE_META_STORE), store, key),
-  );
-  const oldBytes = old?.byteSize ?? 0;
-  const incomingBytes = Math.max(0, record.byteSize - oldBytes);
-  if (store !== 'epg-cache') {
-    await ensureCapacity(db, incomingBytes);
-    return true;
-  }
-
-  const cap = epgCacheCap((await recentStorageEstimate()).quota);
-  let fits = cap <= 0 || record.byteSize <= cap;
-  if (fits) {
-    await enforceEpgCap(db, incomingBytes);
-    await ensureCapacity(db, incomingBytes);
-    const { epg } = (await readCacheCounters(db)).categories;
-    fits = cap <= 0 || epg.bytes - oldBytes + record.byteSize <= cap;
-  }
-  if (!fits) {
-    log.warn(
-      'Skipping EPG cache write over category cap',
-      'event=persistence.cache.epg.cap.skip',
-      'operation=write',
-      'category=epg',
-      `recordBytes=${record.byteSize}`,
-      `capBytes=${cap}`,
-    );
-  }
-  return fits;
-}
-
-async function writeWithRetry(
-  db: IDBDatabase,
-  store: CacheStoreName,
-  key: string,
-  record: CacheRecord,
-): Promise<boolean> {
-  try {
-    await writeRecord(db, store, key, record);
-    return true;
-  } catch (error) {
-    if (!QUOTA_ERRORS.includes((error as Partial<Error>).name)) throw error;
-  }
-  const category = `category=${categoryOf(store)}`;
-  log.warn(
-    'Cache quota exceeded; pruning before retry',
-    'event=persistence.cache.quota.exceeded',
-    'operation=write',
-    category,
-    `recordBytes=${record.byteSize}`,
-  );
-  await pruneCache(db, record.byteSize + QUOTA_HEADROOM);
-  try {
-    await writeRecord(db, store, key, record);
-    return true;
-  } catch (error) {
-    const fields = ['operation=write', category, 'reason=quota_retry_failed'];
-    if (store === 'catalog-cache') {
-      log.warn('Catalog cache write failed', 'event=xtream.cache.write.failed', ...fields, error);
-    } else {
-      log.error(
-        'Cache write failed after quota cleanup',
-        'event=persistence.cache.write.failed',
-        ...fields,
-        error,
-      );
-    }
-    return false;
-  }
-}
-
-/** The value, its entry and the counters together. */
-function writeRecord(
-  db: IDBDatabase,
-  store: CacheStoreName,
-  key: string,
-  record: CacheRecord,
-): Promise<void> {
-  return runTransaction(db, [store, CACHE_META_STORE], 'readwrite', async (transaction) => {
-    const meta = transaction.objectStore(CACHE_META_STORE);
-    const old = await readEntryRecord(meta, store, key);
-    const entry = toEntryRecord(store, key, record);
-    transaction.objectStore(store).put(record);
-    meta.put(entry);
-    await adjustCounters(meta, [entry], old ? [old] : []);
-  });
 }
 
 async function deleteNow(store: CacheStoreName, key: string): Promise<void> {

@@ -154,6 +154,10 @@ export function awaitRequest<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
+export function keysWithPrefix(prefix: string): IDBKeyRange {
+  return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+}
+
 /** Runs requests in one transaction, which commits as a whole or leaves everything as it was. */
 export async function runTransaction<T>(
   db: IDBDatabase,

@@ -6,6 +6,7 @@
 import { createLogger } from '../log/logger';
 import {
   awaitRequest,
+  keysWithPrefix,
   runTransaction,
   USER_META_STORE,
   USER_STORES,
@@ -212,8 +213,4 @@ export class UserDataStore {
       throw error;
     }
   }
-}
-
-function keysWithPrefix(prefix: string): IDBKeyRange {
-  return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 }

@@ -96,6 +96,8 @@ export class UserData {
   private async start(): Promise<void> {
     try {
       this.userSnapshot = await migrateLegacyUserData(this.store, this.settings);
+      // Otherwise the browser may clear it all when the disk runs short.
+      navigator.storage?.persist().catch(() => {});
       log.info('User data initialized', 'event=persistence.user.init.completed', 'operation=init');
     } catch (error) {
       this.starting = null;
