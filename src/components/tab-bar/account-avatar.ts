@@ -16,6 +16,6 @@ export function avatarLetter(name: string): string {
 }
 
 export function avatarMarkup(name: string): SafeMarkup {
-  return html`<span class="account-avatar" style="background: ${avatarColor(name)}"
+  return html`<span class="account-avatar" style="--avatar: ${avatarColor(name)}"
     aria-hidden="true">${avatarLetter(name)}</span>`;
 }

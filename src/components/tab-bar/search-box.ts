@@ -28,10 +28,7 @@ export class SearchBox {
   private readonly field: HTMLInputElement;
   private readonly icon: HTMLButtonElement;
 
-  constructor(
-    private readonly slot: HTMLElement,
-    handlers: SearchBoxHandlers,
-  ) {
+  constructor(slot: HTMLElement, handlers: SearchBoxHandlers) {
     morph(
       slot,
       html`<input type="text" class="tab-search-field" autocomplete="off" spellcheck="false"><button type="button"
@@ -73,10 +70,7 @@ export class SearchBox {
   open(leftLimit: number): void {
     this.field.value = '';
     const room = Math.round(this.icon.getBoundingClientRect().left - leftLimit - GAP);
-    this.slot.style.setProperty(
-      '--search-width',
-      `${Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room))}px`,
-    );
+    this.field.style.width = `${Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room))}px`;
     this.type();
   }
 
@@ -92,7 +86,7 @@ export class SearchBox {
 
   close(): void {
     this.field.value = '';
-    this.slot.style.removeProperty('--search-width');
+    this.field.style.width = '';
     this.field.blur();
   }
 }
