@@ -1,4 +1,4 @@
-/** The one short notice at the bottom of the screen. */
+/** The one short notice over whatever is on the screen. */
 
 let element: HTMLElement | null = null;
 let hiding: ReturnType<typeof setTimeout> | undefined;
