@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { channelStore } from '../../services/channels/channel-store';
+import { channelHealth } from '../../services/health/channel-health';
+import { type Channel, newChannel } from '../../services/playlist/channel';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
+import { CallLog } from './call-log';
+import { DataLoader, type DataLoaderContext } from './data-loader';
+
+const LINK: PlaylistSource = { id: 'a', url: 'http://tv.test/a.m3u', source: 'url' };
+const ACCOUNT: PlaylistSource = {
+  id: 'b',
+  url: 'http://tv.test',
+  source: 'xtream',
+  xtream: { username: 'u', password: 'p' },
+};
+const CHANNEL = newChannel('One', 'http://tv.test/1');
+
+let log: CallLog;
+
+beforeEach(() => {
+  localStorage.clear();
+  log = new CallLog();
+  vi.spyOn(channelHealth, 'initialize').mockResolvedValue();
+  StorageService.setPlaylists([LINK]);
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+/** What the store answers with; each load takes the next answer. */
+function loads(...answers: (Promise<unknown> | Channel[])[]): void {
+  let channels: Channel[] = [];
+  vi.spyOn(channelStore, 'channels', 'get').mockImplementation(() => channels);
+  vi.spyOn(channelStore, 'load').mockImplementation(async (onProgress) => {
+    log.calls.push('load');
+    const answer = answers.shift() ?? [CHANNEL];
+    onProgress?.({ sourceNumber: 1, sourceCount: 1, inputBytes: 9, channelsProcessed: 3, channelsKept: 2 });
+    if (Array.isArray(answer)) channels = answer;
+    else await answer;
+    return channels;
+  });
+}
+
+function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoader {
+  const context: DataLoaderContext = {
+    loadingView: document.createElement('div'),
+    loadingText: document.createElement('p'),
+    views: log.standIn('views', { top: 'channels' }),
+    sections: log.standIn('sections'),
+    playback: log.standIn('playback'),
+    guide: log.standIn('guide'),
+    reminders: log.standIn('reminders'),
+    welcomeFlow: log.standIn('welcomeFlow'),
+    screens: {
+      welcome: log.standIn('welcome', { visible: atWelcome }),
+      firstRunSetup: log.standIn('firstRunSetup', { start: () => hasQuestions }),
+      channelList: log.standIn('channelList'),
+      epgGrid: log.standIn('epgGrid'),
+      settings: log.standIn('settings'),
+    },
+  };
+  return new DataLoader(context);
+}
+
+/** The calls that the viewer notices. */
+function seen(): string[] {
+  return log.take().filter((call) => !/^(guide|reminders|epgGrid)\./.test(call));
+}
+
+test('the live list opens once the channels are there, and the last channel plays if wanted', async () => {
+  loads();
+  StorageService.setAutoPlay(true);
+  await createLoader().load({ boot: true });
+  const opened = ['load', 'sections.showTabs false', 'views.show channels', 'channelList.render'];
+  expect(seen()).toEqual([...opened, 'playback.playChannel 0', 'firstRunSetup.start']);
+});
+
+test('a start in the series of an account does not wait for the channels', async () => {
+  loads();
+  StorageService.setPlaylists([ACCOUNT]);
+  StorageService.setStartupSection('series');
+  StorageService.setAutoPlay(true);
+  await createLoader().load({ boot: true });
+  const calls = seen();
+  expect(calls.slice(0, 3)).toEqual(['sections.showTabs true', 'sections.switchSection series', 'load']);
+  expect(calls).not.toContain('playback.playChannel 0');
+
+  StorageService.setPlaylists([LINK]); // no account: the live list opens
+  await createLoader().load({ boot: true });
+  expect(seen()).toContain('playback.playChannel 0');
+});
+
+test.each([
+  ['questions to ask', true, ['welcome.showBackdrop', 'firstRunSetup.start']],
+  ['no questions', false, ['welcome.showBackdrop', 'firstRunSetup.start', 'welcomeFlow.finish']],
+])('from the Welcome screen the way leads on into setup: %s', async (_, hasQuestions, end) => {
+  loads();
+  await createLoader({ atWelcome: true, hasQuestions }).load();
+  const calls = seen();
+  expect(calls.slice(0, 3)).toEqual(['welcome.showLoading', 'load', 'welcome.markConnected']);
+  expect(calls.slice(-end.length)).toEqual(end);
+});
+
+test.each<[string, PlaylistSource, Record<string, number>, boolean]>([
+  ['an empty playlist', LINK, {}, true],
+  ['an account with films only', ACCOUNT, {}, false],
+  ['an account that does not answer', ACCOUNT, { b: 1 }, true],
+])('the Welcome screen and no channels: %s', async (_, source, failures, isFailure) => {
+  loads([]);
+  StorageService.setPlaylists([source]);
+  StorageService.setPlaylistFailStreaks(failures);
+  await createLoader({ atWelcome: true }).load();
+  expect(seen().includes('welcome.showFailed')).toBe(isFailure);
+});
+
+test('without a source the Welcome screen opens, after a finished setup the settings', async () => {
+  loads();
+  StorageService.setPlaylists([]);
+  await createLoader().load({ boot: true });
+  expect(seen().at(-1)).toBe('welcomeFlow.open');
+  StorageService.setFirstRunSetupDone(true);
+  await createLoader().load({ boot: true });
+  expect(seen().slice(-3)).toEqual(['views.show settings', 'settings.render', 'settings.focusFirstSource']);
+});
+
+test('of overlapping loads only the newest changes anything', async () => {
+  const slow = Promise.withResolvers<void>();
+  const failing = Promise.withResolvers<void>();
+  loads(slow.promise, failing.promise, [CHANNEL]);
+  const loader = createLoader();
+  const older = [loader.load(), loader.load()];
+  await loader.load();
+  log.take();
+  slow.resolve();
+  failing.reject(new Error('too late'));
+  await Promise.all(older);
+  expect(log.take()).toEqual([]);
+});
+
+test('a load that fails ends in the settings', async () => {
+  loads(Promise.reject(new Error('broken')));
+  await createLoader().load();
+  expect(seen().slice(-2)).toEqual(['views.show settings', 'settings.render']);
+  expect(document.querySelector('.toast')?.textContent).toContain('Unable to load');
+});

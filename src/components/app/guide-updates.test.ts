@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { epgStore } from '../../services/guide/epg-store';
+import type { EpgSource } from '../../services/playlist/channel';
+import { StorageService } from '../../services/storage/storage-service';
+import { withOwnGuide } from './guide-sources';
+import { GuideUpdates } from './guide-updates';
+
+const FEED: EpgSource = { url: 'http://tv.test/guide.xml', playlistIds: ['a'], kind: 'm3u' };
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('the own guide comes first, unless a source names it', () => {
+  expect(withOwnGuide([FEED], '')).toEqual([FEED]);
+  expect(withOwnGuide([FEED], FEED.url)).toEqual([FEED]);
+  expect(withOwnGuide([FEED], 'http://own.test/x')[0]).toMatchObject({ kind: 'manual', playlistIds: [] });
+});
+
+test('five edits in a row load the guides once, two seconds after the last', () => {
+  StorageService.setPlaylists([{ id: 'a', url: 'http://tv.test/a.m3u' }]);
+  StorageService.setEpgUrl('http://own.test/x');
+  StorageService.setEpgOffsets({ 'http://own.test/x': 30 });
+  const load = vi.spyOn(epgStore, 'load');
+  const guide = new GuideUpdates(() => {});
+  for (let edit = 0; edit < 5; edit++) {
+    guide.scheduleReload();
+    vi.advanceTimersByTime(1000);
+  }
+  expect(load).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
+  expect(load).toHaveBeenCalledTimes(1);
+  expect(load.mock.calls[0]?.[0]).toMatchObject([{ url: 'http://own.test/x', offsetMinutes: 30 }]);
+});
+
+test('starting twice leaves one refresh, stopping none', () => {
+  const refresh = vi.spyOn(epgStore, 'refresh');
+  const guide = new GuideUpdates(() => {});
+  guide.start();
+  guide.start();
+  refresh.mockClear();
+  vi.advanceTimersByTime(6 * 3_600_000);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  guide.stop();
+  vi.advanceTimersByTime(24 * 3_600_000);
+  expect(refresh).toHaveBeenCalledTimes(1);
+});
