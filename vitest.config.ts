@@ -38,6 +38,14 @@ export default defineConfig({
           include: ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts'],
         },
       },
+      {
+        test: {
+          name: 'e2e',
+          environment: 'node',
+          include: ['tests/e2e/**/*.e2e.ts'],
+          testTimeout: 60_000,
+        },
+      },
     ],
   },
 });

@@ -1,0 +1,175 @@
+/**
+ * Drives the built application in the installed browser, with keys, as a viewer does.
+ *
+ *   const provider = await startProvider();
+ *   const app = await openApp();                            // an empty profile; closed after the test
+ *   await app.press('down', 'ok');                          // arrows, ok, back, red ... blue, digits '1'
+ *   await app.see('All set');                               // waits until this text is visible
+ *   await app.see('#view-channels .station', { count: 40 }) // or an element
+ *   await app.focused();                                    // text of the focused element
+ *   await app.waitFor('the picture', () => video.currentTime > 1)
+ *   await app.screenshot('live-list');                      // 1920x1080, in /tmp/orvu-screenshots
+ *   app.console                                             // lines of the page and its worker
+ *   await app.restart();                                    // same profile, as the next evening
+ *   const again = await openApp({ page: '/tmp/out-me' });   // another build than dist/app
+ *
+ * Run one file:  npx vite build && npx vitest run --project e2e tests/e2e/start.e2e.ts
+ * ORVU_APP_DIR names another build folder for a whole run.
+ */
+
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
+import { type AppServer, PAGE_ORIGIN, startAppServer } from '../../desktop/app-server.ts';
+import { findBrowser } from '../../desktop/find-browser.ts';
+import { PAGE_SWITCHES } from '../../desktop/page-switches.ts';
+
+export interface OpenOptions {
+  /** The built page's folder. */
+  page?: string;
+  /** Runs in the page before its own scripts. */
+  before?: () => void;
+  /** Settings as they would be stored, by their short names: `{ theme: 'emerald' }`. */
+  stored?: Record<string, unknown>;
+}
+
+const KEYS: Record<string, string> = {
+  up: 'ArrowUp',
+  down: 'ArrowDown',
+  left: 'ArrowLeft',
+  right: 'ArrowRight',
+  ok: 'Enter',
+  back: 'Escape',
+  red: 'F1',
+  green: 'F2',
+  yellow: 'F3',
+  blue: 'F4',
+  channelUp: 'PageUp',
+  channelDown: 'PageDown',
+  play: 'Space',
+};
+
+const SCREENSHOTS = join(tmpdir(), 'orvu-screenshots');
+const PATIENCE = 10_000;
+
+export async function openApp(options: OpenOptions = {}): Promise<App> {
+  const folder = resolve(options.page ?? process.env.ORVU_APP_DIR ?? 'dist/app');
+  const server = await startAppServer(folder);
+  const profile = mkdtempSync(join(tmpdir(), 'orvu-profile-'));
+  const app = new App(server, profile, options);
+  onTestFinished(async () => {
+    await app.close();
+    server.close();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  });
+  await app.start();
+  return app;
+}
+
+export class App {
+  /** `page log ...`, `worker error ...`: everything that was written to a console. */
+  console: string[] = [];
+  page!: Page;
+  private context: BrowserContext | null = null;
+
+  constructor(
+    private readonly server: AppServer,
+    private readonly profile: string,
+    private readonly options: OpenOptions,
+  ) {}
+
+  async start(): Promise<void> {
+    const { before, stored } = this.options;
+    this.context = await chromium.launchPersistentContext(this.profile, {
+      executablePath: findBrowser() ?? undefined,
+      args: [...PAGE_SWITCHES, this.server.resolverSwitch],
+      viewport: { width: 1920, height: 1080 },
+    });
+    this.context.setDefaultTimeout(PATIENCE);
+    this.page = this.context.pages()[0] ?? (await this.context.newPage());
+    this.page.on('console', (message) => {
+      const place = message.worker() ? 'worker' : 'page';
+      this.console.push(`${place} ${message.type()} ${message.text()}`);
+    });
+    this.page.on('pageerror', (error) => this.console.push(`page error ${error.stack ?? error.message}`));
+    if (before) await this.page.addInitScript(before);
+    if (stored) {
+      await this.page.addInitScript((values) => {
+        for (const [key, value] of Object.entries(values)) {
+          if (localStorage.getItem(`iptv_${key}`) === null) {
+            localStorage.setItem(`iptv_${key}`, JSON.stringify(value));
+          }
+        }
+      }, stored);
+    }
+    await this.page.goto(`${PAGE_ORIGIN}/index.html`);
+  }
+
+  /** Ends the browser and opens the application again with everything it stored. */
+  async restart(): Promise<void> {
+    await this.close();
+    await this.start();
+  }
+
+  async close(): Promise<void> {
+    await this.context?.close();
+    this.context = null;
+  }
+
+  /** Presses keys one after another: the remote's names above, any other name as the keyboard knows it. */
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(KEYS[key] ?? key);
+  }
+
+  async type(text: string): Promise<void> {
+    await this.page.keyboard.type(text);
+  }
+
+  /** Waits until a text, or the element of a selector (`#id`, `.class`), is visible. */
+  async see(
+    what: string,
+    { count, within = PATIENCE }: { count?: number; within?: number } = {},
+  ): Promise<void> {
+    const found = /^[#.[]/.test(what) ? this.page.locator(what) : this.page.getByText(what);
+    const visible = found.filter({ visible: true });
+    if (count === undefined) await visible.first().waitFor({ timeout: within });
+    else await this.until(`${count} of ${what}`, async () => (await visible.count()) === count, within);
+  }
+
+  /** Waits until a question asked in the page is answered with yes. */
+  async waitFor(what: string, question: () => unknown, within = PATIENCE): Promise<void> {
+    await this.until(what, async () => Boolean(await this.page.evaluate(question)), within);
+  }
+
+  /** The focused element's text, or its label. */
+  focused(): Promise<string> {
+    return this.page.evaluate(() => {
+      const element = document.querySelector('.focused') ?? document.activeElement;
+      const text = element?.textContent?.replace(/\s+/g, ' ').trim();
+      return text || element?.getAttribute('aria-label') || '';
+    });
+  }
+
+  /** A picture of the whole screen; its path is returned. */
+  async screenshot(name: string): Promise<string> {
+    mkdirSync(SCREENSHOTS, { recursive: true });
+    const path = join(SCREENSHOTS, `${name}.png`);
+    await this.page.screenshot({ path });
+    return path;
+  }
+
+  /** Lines that say something went wrong. */
+  errors(): string[] {
+    return this.console.filter((line) => /^\w+ error /.test(line));
+  }
+
+  private async until(what: string, answer: () => Promise<boolean>, within: number): Promise<void> {
+    const end = Date.now() + within;
+    while (!(await answer())) {
+      if (Date.now() > end) throw new Error(`Waited ${within} ms in vain for ${what}`);
+      await this.page.waitForTimeout(50);
+    }
+  }
+}
