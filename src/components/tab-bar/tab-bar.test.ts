@@ -1,0 +1,131 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import type { KeyAction } from '../toolkit/key-action';
+import { avatarColor, avatarLetter } from './account-avatar';
+import { TabBar } from './tab-bar';
+import type { SectionId } from './tab-sections';
+
+const ACCOUNTS: PlaylistSource[] = ['Ann', 'Bob'].map((name) => ({ id: name, name, url: 'http://tv.test' }));
+
+let events: string[];
+let bar: TabBar;
+
+beforeEach(() => {
+  document.body.replaceChildren();
+  events = [];
+  const log = (name: string) => (detail?: string) =>
+    void events.push([name, detail].filter(Boolean).join(' '));
+  bar = new TabBar({
+    onSwitch: log('switch'),
+    onEnter: log('enter'),
+    onReturn: log('return'),
+    onSearchQuery: log('query'),
+    onSearchLeave: log('leave'),
+    onSearchClose: log('close'),
+    onSelectAccount: log('account'),
+  });
+  bar.setShown(true);
+});
+
+function press(...actions: KeyAction[]): string[] {
+  for (const action of actions) bar.handleAction(action);
+  return events.splice(0);
+}
+
+const focused = () => document.querySelector('.tab-bar .focused')?.getAttribute('data-key');
+const field = () => document.querySelector<HTMLInputElement>('.tab-bar input')!;
+
+function type(text: string): void {
+  field().value = text;
+  field().dispatchEvent(new Event('input'));
+}
+
+test.each<[boolean, number, string[]]>([
+  [false, 0, ['live', 'epg', 'search', 'settings']],
+  [true, 2, ['live', 'epg', 'movies', 'series', 'search', 'settings', 'account-avatar']],
+])('with an account: %s, the focus goes round all that is there', (hasXtream, accounts, ring) => {
+  bar.setSections(hasXtream);
+  bar.setAccounts(ACCOUNTS.slice(0, accounts), 'Bob');
+  bar.focus();
+  for (const key of ring) {
+    expect(focused()).toBe(key);
+    press('right');
+  }
+  press('left');
+  expect(focused()).toBe(ring.at(-1));
+});
+
+test('a section that is gone gives way to the live list', () => {
+  bar.setActive('movies');
+  bar.setSections(false);
+  bar.focus();
+  expect(focused()).toBe('live');
+});
+
+test.each<[SectionId, boolean, KeyAction[], boolean]>([
+  ['live', false, [], true],
+  ['live', false, ['right'], true],
+  ['movies', false, [], false], // came up by the up key
+  ['movies', true, [], true],
+  ['movies', true, ['right'], false],
+  ['live', false, ['left', 'select'], false], // the account menu is open
+])('on %s, reached by Back: %s, after %j Back leaves: %s', (section, byBack, keys, expected) => {
+  bar.setAccounts(ACCOUNTS, 'Ann');
+  bar.setActive(section);
+  bar.focus(byBack);
+  press(...keys);
+  expect(bar.backExits).toBe(expected);
+});
+
+test('a chosen section is switched to, then entered', () => {
+  bar.focus();
+  expect(press('right', 'select')).toEqual(['switch epg', 'enter epg']);
+  expect(bar.focused).toBe(false);
+  bar.focus();
+  expect(press('right', 'down')).toEqual(['return epg']);
+});
+
+test('the search field keeps text and caret while the bar is drawn again', () => {
+  bar.focus();
+  expect(press('left', 'left', 'select')).toEqual(['enter search']);
+  expect(document.activeElement).toBe(field());
+  type('news');
+  field().setSelectionRange(2, 2);
+  bar.refresh();
+  expect([field().value, field().selectionStart, document.activeElement]).toEqual(['news', 2, field()]);
+  expect(field().getBoundingClientRect().width).toBeLessThanOrEqual(600);
+
+  field().blur();
+  expect(press('down')).toEqual(['query news', 'enter search']);
+  bar.focus();
+  type('  ');
+  events.length = 0;
+  expect(press('down')).toEqual([]);
+  expect(press('back')).toEqual(['close']);
+  expect([bar.searchOpen, bar.focused, field().value]).toEqual([false, true, '']);
+});
+
+test('the account menu switches accounts and closes', () => {
+  bar.setAccounts(ACCOUNTS, 'Bob');
+  bar.focus();
+  expect(press('left', 'select', 'right', 'select')).toEqual([]); // Bob again
+  expect(press('select', 'down', 'select')).toEqual(['account Ann']);
+  press('select');
+  expect(document.querySelector('.account-menu')).not.toBeNull();
+  press('left');
+  expect(document.querySelector('.account-menu')).toBeNull();
+});
+
+test.each([
+  [' ann', 'A'],
+  ['élan', 'É'],
+  ['42', '#'],
+  [' ', '#'],
+  ['中文', '中'],
+])('the avatar of "%s" says %s', (name, letter) => {
+  expect(avatarLetter(name)).toBe(letter);
+});
+
+test('the colour of an avatar follows from the name', () => {
+  expect([avatarColor('abc'), avatarColor('a')]).toEqual(['hsl(234, 55%, 45%)', 'hsl(97, 55%, 45%)']);
+});
