@@ -34,8 +34,12 @@ const NAME_PREFIX = /^([A-Za-z0-9+]{1,12})\s*:\s*/;
 const DECORATIONS = '#=*~_-★●▬━─';
 const SHORT_NUMBER = /^[0-9]{1,4}$/;
 
+/** ASCII without bars, in words with one space between them: most names, which need no work. */
+const PLAIN_TEXT = /^[!-{}~]+(?: [!-{}~]+)*$/;
+
 /** Plain letters for superscript ones, and spaces for bars and bullets. */
 export function normalizeChannelText(text: string): string {
+  if (PLAIN_TEXT.test(text)) return text;
   return text
     .replace(SUPERSCRIPT, (letter) => SUPERSCRIPT_FOLDS.get(letter) ?? letter)
     .replace(/[|·•◉\s]+/g, ' ')

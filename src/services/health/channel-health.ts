@@ -1,4 +1,9 @@
+import { CONFIG } from '../../config/config';
+import { readChannelHealth, writeChannelHealth } from '../cache/health-cache';
+import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import { checkStreamHealth, classifyProbeError } from './stream-probe';
 
 export type ChannelHealthStatus = 'healthy' | 'suspect' | 'unavailable';
 
@@ -11,9 +16,11 @@ export interface ChannelHealthRecord {
   lastHealthyAt?: number;
   /** Of the successful probe or start of playback. */
   latencyMs?: number;
+  /** Code of the last failure. */
   error?: string;
 }
 
+/** How many channels of a list are in which state. */
 export interface ChannelHealthSummary {
   total: number;
   unknown: number;
@@ -25,39 +32,196 @@ export interface ChannelHealthSummary {
 export interface HealthCheckOptions {
   signal?: AbortSignal;
   /** Completes when the viewer isn't pausing the check. */
-  waitWhilePaused?: () => Promise<void>;
+  waitWhilePaused?: () => Promise<void> | undefined;
   onProgress?: (summary: ChannelHealthSummary & { completed: number }) => void;
 }
 
+type HealthRecords = ReadonlyMap<string, ChannelHealthRecord>;
+
+const { CONCURRENCY, FAILURES_UNTIL_UNAVAILABLE } = CONFIG.CHANNEL_HEALTH;
+const STATUSES: readonly unknown[] = ['healthy', 'suspect', 'unavailable'] satisfies ChannelHealthStatus[];
+
+const logger = createLogger('ChannelHealth');
+
 /** One health record for each channel, from checks and from playback. */
 export class ChannelHealthStore {
-  /** Loads the stored records, once. */
-  async initialize(): Promise<void> {}
+  private records = new Map<string, ChannelHealthRecord>();
+  private loading: Promise<void> | null = null;
+  /** Rises with every change of the records. */
+  private version = 0;
+  private remembered: {
+    channels: readonly Channel[];
+    version: number;
+    summary: ChannelHealthSummary;
+  } | null = null;
 
-  getRecord(_channel: Channel): ChannelHealthRecord | null {
-    return null;
+  /** Loads the stored records, once. */
+  initialize(): Promise<void> {
+    this.loading ??= this.load();
+    return this.loading;
+  }
+
+  getRecord(channel: Channel): ChannelHealthRecord | null {
+    return this.records.get(streamKey(channel)) ?? null;
   }
 
   getSummary(channels: readonly Channel[]): ChannelHealthSummary {
-    return { total: channels.length, unknown: channels.length, healthy: 0, suspect: 0, unavailable: 0 };
+    const { remembered, version } = this;
+    if (remembered?.channels === channels && remembered.version === version) return { ...remembered.summary };
+    const summary = healthSummary(channels, this.records);
+    this.remembered = { channels, version, summary };
+    return { ...summary };
   }
 
+  /** Probes every distinct stream, a few at a time. */
   async checkAll(
     channels: readonly Channel[],
-    _options: HealthCheckOptions = {},
+    { signal, waitWhilePaused, onProgress }: HealthCheckOptions = {},
   ): Promise<ChannelHealthSummary> {
-    return this.getSummary(channels);
+    await this.initialize();
+    const distinct = withDistinctKeys(channels);
+    let completed = 0;
+    for (let start = 0; start < distinct.length; start += CONCURRENCY) {
+      await waitWhilePaused?.();
+      if (signal?.aborted) break;
+      const changed = new Map<string, ChannelHealthRecord>();
+      const probes = distinct.slice(start, start + CONCURRENCY).map(async (channel) => {
+        const key = streamKey(channel);
+        const record = await this.check(key, channel, signal);
+        if (signal?.aborted) return;
+        if (record) changed.set(key, record);
+        completed++;
+        onProgress?.({ ...this.getSummary(distinct), completed });
+      });
+      await Promise.all(probes);
+      // A playback report may have replaced a record since.
+      for (const [key, record] of changed) if (this.records.get(key) !== record) changed.delete(key);
+      if (changed.size) await writeChannelHealth(changed);
+    }
+    return this.getSummary(distinct);
   }
 
-  async recordPlaybackFailure(_channel: Channel, _reason: string): Promise<void> {}
-
-  /** True when the channel had a record, which is now healthy. */
-  async recordPlaybackSuccess(_channel: Channel, _latencyMs: number): Promise<boolean> {
-    return false;
+  /** One failure to play says enough: the channel is unavailable. */
+  async recordPlaybackFailure(channel: Channel, reason: string): Promise<void> {
+    await this.initialize();
+    const key = streamKey(channel);
+    const failures = (this.records.get(key)?.consecutiveFailures ?? 0) + 1;
+    const record = this.putFailure(key, Math.max(FAILURES_UNTIL_UNAVAILABLE, failures), reason);
+    logger.warn(
+      'Playback marked channel unavailable',
+      'event=channel.health.playback.failed',
+      `reason=${reason}`,
+      `failures=${record.consecutiveFailures}`,
+    );
+    await writeChannelHealth(new Map([[key, record]]));
   }
 
-  /** Forgets every record; used right after the cache was cleared. */
-  reset(): void {}
+  /**
+   * True when the channel had a record, which is now healthy. Others get none: merely being watched gives a
+   * channel no mark.
+   */
+  async recordPlaybackSuccess(channel: Channel, latencyMs: number): Promise<boolean> {
+    await this.initialize();
+    const key = streamKey(channel);
+    if (!this.records.has(key)) return false;
+    await writeChannelHealth(new Map([[key, this.putSuccess(key, latencyMs)]]));
+    return true;
+  }
+
+  /** Forgets every record, also those still being loaded; used right after the cache was cleared. */
+  reset(): void {
+    this.replaceRecords(new Map());
+    this.loading = Promise.resolve();
+  }
+
+  private async load(): Promise<void> {
+    const { version } = this;
+    const stored = await readChannelHealth();
+    if (version !== this.version) return; // reset meanwhile
+    this.replaceRecords(new Map([...stored].filter(([, record]) => isHealthRecord(record))));
+  }
+
+  /** The new record, or null when something else was recorded meanwhile or the check was cancelled. */
+  private async check(
+    key: string,
+    { url, httpHeaders }: Channel,
+    signal?: AbortSignal,
+  ): Promise<ChannelHealthRecord | null> {
+    const before = this.records.get(key);
+    const isOutdated = () => signal?.aborted || this.records.get(key) !== before;
+    const start = performance.now();
+    try {
+      await checkStreamHealth(url, httpHeaders, signal);
+      return isOutdated() ? null : this.putSuccess(key, Math.round(performance.now() - start));
+    } catch (error) {
+      if (isOutdated()) return null;
+      const failures = (before?.consecutiveFailures ?? 0) + 1;
+      const code = classifyProbeError(error);
+      logger.warn(
+        'Channel health probe failed',
+        'event=channel.health.probe.failed',
+        `reason=${code}`,
+        `failures=${failures}`,
+      );
+      return this.putFailure(key, failures, code);
+    }
+  }
+
+  private putSuccess(key: string, latencyMs: number): ChannelHealthRecord {
+    const now = Date.now();
+    return this.put(key, {
+      status: 'healthy',
+      consecutiveFailures: 0,
+      lastCheckedAt: now,
+      lastHealthyAt: now,
+      latencyMs,
+    });
+  }
+
+  private putFailure(key: string, failures: number, error: string): ChannelHealthRecord {
+    const lastHealthyAt = this.records.get(key)?.lastHealthyAt;
+    return this.put(key, {
+      status: failures >= FAILURES_UNTIL_UNAVAILABLE ? 'unavailable' : 'suspect',
+      consecutiveFailures: failures,
+      lastCheckedAt: Date.now(),
+      ...(lastHealthyAt === undefined ? {} : { lastHealthyAt }),
+      error,
+    });
+  }
+
+  private put(key: string, record: ChannelHealthRecord): ChannelHealthRecord {
+    this.records.set(key, record);
+    this.version++;
+    return record;
+  }
+
+  private replaceRecords(records: Map<string, ChannelHealthRecord>): void {
+    this.records = records;
+    this.version++;
+  }
+}
+
+export function healthSummary(channels: readonly Channel[], records: HealthRecords): ChannelHealthSummary {
+  const summary = { total: channels.length, unknown: 0, healthy: 0, suspect: 0, unavailable: 0 };
+  for (const channel of channels) summary[records.get(streamKey(channel))?.status ?? 'unknown']++;
+  return summary;
+}
+
+function withDistinctKeys(channels: readonly Channel[]): Channel[] {
+  const seen = new Set<string>();
+  return channels.filter((channel) => {
+    const key = streamKey(channel);
+    return !seen.has(key) && seen.add(key);
+  });
+}
+
+function isHealthRecord(value: unknown): value is ChannelHealthRecord {
+  const record = value as ChannelHealthRecord | null;
+  return (
+    STATUSES.includes(record?.status) &&
+    typeof record?.consecutiveFailures === 'number' &&
+    typeof record.lastCheckedAt === 'number'
+  );
 }
 
 export const channelHealth = new ChannelHealthStore();

@@ -4,8 +4,12 @@ import type { ChannelVersionGroup } from './station-grouper';
 const MIN_ABBREVIATION = 2;
 const MAX_ABBREVIATION = 5;
 
-/** More than one station could be meant. */
-const AMBIGUOUS = -1;
+/** A station that may be listed under an abbreviated name. */
+interface ShortStation {
+  short: number;
+  /** The one station whose full name can be cut to this name; null when there are several. */
+  long?: number | null;
+}
 
 /**
  * The stations with each abbreviated one merged into the one with the full name. Yields after each batch.
@@ -16,22 +20,28 @@ export function* foldAbbreviatedStations(
   keyWords: readonly string[],
   batch: number,
 ): Generator<void, ChannelVersionGroup[]> {
-  const fullNames = new Map<string, number>();
+  const shortStations = new Map<string, ShortStation>();
+  for (let i = 0; i < stations.length; i++) {
+    if (i % batch === batch - 1) yield;
+    if (endsInAbbreviation(keyWords[i]!))
+      shortStations.set(inMarket(stations[i]!, keyWords[i]!), { short: i });
+  }
   for (let i = 0; i < stations.length; i++) {
     if (i % batch === batch - 1) yield;
     for (const name of abbreviations(keyWords[i]!)) {
-      const candidate = inMarket(stations[i]!, name);
-      fullNames.set(candidate, fullNames.has(candidate) ? AMBIGUOUS : i);
+      const station = shortStations.get(inMarket(stations[i]!, name));
+      if (station) station.long = station.long === undefined ? i : null;
     }
   }
-
-  const pairs: { short: number; long: number }[] = [];
-  for (let i = 0; i < stations.length; i++) {
-    if (i % batch === batch - 1) yield;
-    const long = keyWords[i]!.includes(' ') ? fullNames.get(inMarket(stations[i]!, keyWords[i]!)) : undefined;
-    if (long !== undefined && long !== AMBIGUOUS && long !== i) pairs.push({ short: i, long });
-  }
+  const pairs = [...shortStations.values()].flatMap(({ short, long }) =>
+    long == null ? [] : { short, long },
+  );
   return pairs.length ? merge(stations, pairs) : stations;
+}
+
+function endsInAbbreviation(keyWords: string): boolean {
+  const lastWord = keyWords.length - 1 - keyWords.lastIndexOf(' ');
+  return lastWord < keyWords.length && lastWord >= MIN_ABBREVIATION && lastWord <= MAX_ABBREVIATION;
 }
 
 /** "sky sport news" may be listed as "sky sn"; the first word always stays. */

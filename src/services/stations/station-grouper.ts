@@ -1,4 +1,9 @@
-import { isSeparatorName, normalizeChannelText, parseChannelName } from '../channels/channel-name';
+import {
+  type ChannelNameParts,
+  isSeparatorName,
+  normalizeChannelText,
+  parseChannelName,
+} from '../channels/channel-name';
 import { type GroupNameParts, parseGroupName } from '../channels/group-name';
 import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
@@ -32,12 +37,8 @@ export interface ChannelVersionGroup {
 interface ChannelGroupingInfo {
   name: string;
   group: string;
-  /** A heading between the channels. */
-  separator: boolean;
-  displayName: string;
-  groupKey: string;
-  versionLabel: string;
-  keyWords: string;
+  /** Null for a heading between the channels. */
+  parts: ChannelNameParts | null;
 }
 
 /** How many channels are handled between two looks at the clock. */
@@ -49,7 +50,6 @@ const MIN_IDLE_FEEDS = 3;
 const MIN_IDLE_SHARE = 0.1;
 
 const infos = new WeakMap<Channel, ChannelGroupingInfo>();
-const intern = createInterner();
 
 /**
  * Groups a channel list into stations. Lists of hundreds of thousands of channels are normal, so the work can
@@ -59,6 +59,7 @@ export class ChannelVersionGrouper {
   private stations: ChannelVersionGroup[] = [];
   private readonly categories = new Map<string, GroupNameParts>();
   private readonly groupNames = new Map<string, string>();
+  private readonly internLabel = createInterner();
   private readonly steps = this.group();
 
   /** @param readPreferred station key to the stream key of the version the viewer chose; read once */
@@ -88,20 +89,22 @@ export class ChannelVersionGrouper {
     const regular = new Map<string, ChannelVersionGroup>();
     const idle = new Map<string, ChannelVersionGroup>();
     const keyWords: string[] = [];
-    for (const [i, channel] of this.channels.entries()) {
+    for (let i = 0; i < this.channels.length; i++) {
       if (i % BUILDING_BATCH === BUILDING_BATCH - 1) yield;
-      const info = channelGroupingInfo(channel);
-      if (info.separator) continue;
+      const channel = this.channels[i]!;
+      const { parts } = channelGroupingInfo(channel);
+      if (!parts) continue;
       const category = providerGroup(channel);
       if (idleTemplates.get(category)?.has(nameTemplate(channel.name))) {
         this.addIdleFeed(idle, channel, category);
-      } else if (this.addVersion(regular, channel, info)) keyWords.push(info.keyWords);
+      } else if (this.addVersion(regular, channel, parts)) keyWords.push(parts.keyWords);
     }
     const stations = yield* foldAbbreviatedStations([...regular.values()], keyWords, COUNTING_BATCH);
     this.stations = [...stations, ...idle.values()];
     const preferred = this.readPreferred();
-    for (const [i, station] of this.stations.entries()) {
+    for (let i = 0; i < this.stations.length; i++) {
       if (i % BUILDING_BATCH === BUILDING_BATCH - 1) yield;
+      const station = this.stations[i]!;
       disambiguateVersionLabels(station.versions);
       station.primary = choosePrimaryVersion(station, preferred);
     }
@@ -110,8 +113,9 @@ export class ChannelVersionGrouper {
   /** For each events category the names, without their numbers, that only hold a place. */
   private *findIdleTemplates(): Generator<void, Map<string, Set<string>>> {
     const counts = new Map<string, { channels: number; templates: Map<string, number> }>();
-    for (const [i, channel] of this.channels.entries()) {
+    for (let i = 0; i < this.channels.length; i++) {
       if (i % COUNTING_BATCH === COUNTING_BATCH - 1) yield;
+      const channel = this.channels[i]!;
       const category = providerGroup(channel);
       if (!this.isEventCategory(category) || isSeparatorName(channel.name)) continue;
       const count = counts.get(category) ?? { channels: 0, templates: new Map<string, number>() };
@@ -132,15 +136,10 @@ export class ChannelVersionGrouper {
   private addVersion(
     stations: Map<string, ChannelVersionGroup>,
     channel: Channel,
-    info: ChannelGroupingInfo,
+    { groupKey, displayName, versionLabel }: ChannelNameParts,
   ): boolean {
-    const key = info.groupKey || streamKey(channel);
-    return addToStation(
-      stations,
-      key,
-      info.displayName || channel.name,
-      this.version(channel, info.versionLabel),
-    );
+    const key = groupKey || streamKey(channel);
+    return addToStation(stations, key, displayName || channel.name, this.version(channel, versionLabel));
   }
 
   private addIdleFeed(stations: Map<string, ChannelVersionGroup>, channel: Channel, category: string): void {
@@ -158,7 +157,7 @@ export class ChannelVersionGrouper {
       groupName = normalizeChannelText(channel.group);
       this.groupNames.set(channel.group, groupName);
     }
-    return { channel, globalIndex: this.indexOf(channel), label, groupName };
+    return { channel, globalIndex: this.indexOf(channel), label: this.internLabel(label), groupName };
   }
 
   private categoryParts(category: string): GroupNameParts {
@@ -187,17 +186,7 @@ function channelGroupingInfo(channel: Channel): ChannelGroupingInfo {
   const known = infos.get(channel);
   if (known?.name === channel.name && known.group === channel.group) return known;
   const { name, group } = channel;
-  const separator = isSeparatorName(name);
-  const parts = separator ? null : parseChannelName(name, group);
-  const info: ChannelGroupingInfo = {
-    name,
-    group,
-    separator,
-    displayName: intern(parts?.displayName ?? ''),
-    groupKey: intern(parts?.groupKey ?? ''),
-    versionLabel: intern(parts?.versionLabel ?? ''),
-    keyWords: intern(parts?.keyWords ?? ''),
-  };
+  const info = { name, group, parts: isSeparatorName(name) ? null : parseChannelName(name, group) };
   infos.set(channel, info);
   return info;
 }
