@@ -91,7 +91,7 @@ export class KeyInput {
   /** Runs before any element sees the key. What is typed into a text field must not reach the log. */
   private noteKey(event: KeyboardEvent): void {
     const code = event.keyCode;
-    const inTextField = isTextField(document.activeElement);
+    const inTextField = isTextField(event.target);
     const action = this.actionOf(code);
     const isRemoteKey = action !== null || this.textFieldPassKeys.has(code);
     log.debug(
@@ -106,7 +106,7 @@ export class KeyInput {
 
   private dispatchKey(event: KeyboardEvent): void {
     const code = event.keyCode;
-    if (isTextField(document.activeElement) && !this.textFieldPassKeys.has(code)) {
+    if (isTextField(event.target) && !this.textFieldPassKeys.has(code)) {
       log.debug('Key ignored', 'event=key.ignored', 'reason=text_input');
       return;
     }
@@ -180,8 +180,8 @@ export class KeyInput {
   }
 }
 
-function isTextField(element: Element | null): boolean {
-  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+function isTextField(target: EventTarget | null): boolean {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 }
 
 function focusableAt(target: EventTarget | null): Element | null {
