@@ -1,6 +1,6 @@
 /** Tells group and category names that announce adult content. */
 
-const ADULT_WORD = /(?<![a-z])(?:xxx|adults?|18\s*\+|porno?|eroti[ck]a?|for adults)(?![a-z])/i;
+const ADULT_WORD = /(?<![a-z])(?:xxx|adults?|18\s*\+|porno?|erotica?|erotik)(?![a-z])/i;
 /** The name of a cartoon block. */
 const ADULT_SWIM = /adult[\s_-]*swim/i;
 const MAX_REMEMBERED = 20_000;

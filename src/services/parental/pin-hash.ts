@@ -1,7 +1,7 @@
 const FNV_OFFSET = 2166136261;
 const FNV_PRIME = 16777619;
 /** Part of every stored hash: a change would lock all viewers out. */
-const SECOND_LANE_SEED = 0x5bd1e995;
+const SECOND_LANE_SEED = 0x6b1f4e97;
 
 const hex = (lane: number) => (lane >>> 0).toString(16).padStart(8, '0');
 
