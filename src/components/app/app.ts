@@ -97,37 +97,15 @@ export class App implements AppParts {
 
   // What the parts ask of the whole
 
-  openEpg(): void {
-    this.playback.openEpg();
-  }
-
-  onLive(): void {
-    this.setupReload.flushPending();
-  }
-
-  openWelcome(): void {
-    this.welcomeFlow.open();
-  }
-
-  loadSources(): Promise<void> {
-    return this.loader.load();
-  }
-
-  backToExit(): void {
-    this.exit.backToExit();
-  }
-
-  togglePlayingFavorite(): void {
-    togglePlayingFavorite(this.screens);
-  }
-
-  answerSettings(result: SettingsResult): Promise<void> {
-    return answerSettings(this, result);
-  }
-
-  back(): void {
-    this.keys.handleKey('back');
-  }
+  readonly openEpg = (): void => this.playback.openEpg();
+  readonly onLive = (): void => this.setupReload.flushPending();
+  readonly openWelcome = (): void => this.welcomeFlow.open();
+  readonly onChannelsLoaded = (): void => this.screens.checkPreview();
+  readonly loadSources = (): Promise<void> => this.loader.load();
+  readonly backToExit = (): void => this.exit.backToExit();
+  readonly back = (): void => this.keys.handleKey('back');
+  readonly togglePlayingFavorite = (): void => togglePlayingFavorite(this.screens);
+  readonly answerSettings = (result: SettingsResult): Promise<void> => answerSettings(this, result);
 
   private async reloadSources(): Promise<void> {
     this.views.show('channels');

@@ -7,7 +7,7 @@ export class CallLog {
    * An object of which every property is a function that logs its call, except those that are given.
    * @param given values, and functions whose answer matters; these are logged too
    */
-  standIn<T extends object>(name: string, given: Partial<T> = {}): T {
+  standIn<T extends object>(name: string, given: Partial<NoInfer<T>> = {}): T {
     const get = (_: object, property: string | symbol): unknown => {
       const value = (given as Record<string | symbol, unknown>)[property];
       if (property in given && typeof value !== 'function') return value;

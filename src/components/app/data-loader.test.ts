@@ -53,6 +53,7 @@ function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoa
     guide: log.standIn('guide'),
     reminders: log.standIn('reminders'),
     welcomeFlow: log.standIn('welcomeFlow'),
+    onChannelsLoaded: () => {},
     screens: {
       welcome: log.standIn('welcome', { visible: atWelcome }),
       firstRunSetup: log.standIn('firstRunSetup', { start: () => hasQuestions }),
@@ -126,15 +127,21 @@ test('without a source the Welcome screen opens, after a finished setup the sett
 });
 
 test('of overlapping loads only the newest changes anything', async () => {
-  const slow = Promise.withResolvers<void>();
-  const failing = Promise.withResolvers<void>();
-  loads(slow.promise, failing.promise, [CHANNEL]);
+  let finishFirst = () => {};
+  let failSecond = () => {};
+  const first = new Promise<void>((resolve) => {
+    finishFirst = resolve;
+  });
+  const second = new Promise<void>((_, reject) => {
+    failSecond = () => reject(new Error('too late'));
+  });
+  loads(first, second, [CHANNEL]);
   const loader = createLoader();
   const older = [loader.load(), loader.load()];
   await loader.load();
   log.take();
-  slow.resolve();
-  failing.reject(new Error('too late'));
+  finishFirst();
+  failSecond();
   await Promise.all(older);
   expect(log.take()).toEqual([]);
 });

@@ -42,6 +42,8 @@ export interface DataLoaderContext {
   readonly guide: Pick<GuideUpdates, 'start' | 'stop' | 'applyDisplayTimeZone' | 'refreshViews'>;
   readonly reminders: Pick<DueReminders, 'scan'>;
   readonly welcomeFlow: Pick<WelcomeFlow, 'open' | 'finish'>;
+  /** The channels are other ones now. */
+  onChannelsLoaded(): void;
   readonly screens: {
     readonly welcome: Pick<
       WelcomeScreen,
@@ -121,6 +123,7 @@ export class DataLoader {
 
     await channelStore.load(this.progressListener(plan));
     if (!plan.isNewest()) return;
+    this.context.onChannelsLoaded();
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed();
       return;

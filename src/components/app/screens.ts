@@ -4,6 +4,7 @@ import { translate } from '../../i18n/translate';
 import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import { RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { streamKey } from '../../services/sources/stream-keys';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import type { CatalogViewHandlers } from '../catalog/catalog-view';
 import { TrailerPlayer } from '../catalog/trailer-player';
@@ -158,6 +159,14 @@ export class Screens {
   channelsChanged(): void {
     this.channelIndexesChanged();
     if (this.app.views.top === 'channels') this.channelList.render();
+  }
+
+  /** After a reload the preview goes on, unless another channel stands in its place now. */
+  checkPreview(): void {
+    const playing = this.player.getCurrentChannel();
+    const inPlace = channelStore.getByIndex(this.player.getCurrentIndex());
+    if (!playing || !this.player.isMini()) return;
+    if (!inPlace || streamKey(inPlace) !== streamKey(playing)) this.stopPreview();
   }
 
   stopPreview(): void {
