@@ -22,5 +22,11 @@ export default defineConfig({
   envPrefix: 'ORVU_',
   plugins: [inlineBootScript()],
   worker: { format: 'es' },
-  build: { outDir: 'dist/app', emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 2000 },
+  build: {
+    outDir: 'dist/app',
+    emptyOutDir: true,
+    target: 'chrome120',
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: { input: ['index.html', 'desktop/window.html'] },
+  },
 });

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { externalLink, fitScale, hostKey, mayNavigate, withOwnUserAgent } from './window-rules.ts';
+
+test.each([
+  [1920, 1080, 1],
+  [1280, 720, 2 / 3],
+  [1920, 800, 800 / 1080],
+  [0, 0, null],
+  [Number.NaN, 720, null],
+])('a window of %i x %i draws the page at %f', (width, height, scale) => {
+  expect(fitScale(width, height)).toBe(scale);
+});
+
+const plain = { control: false, meta: false, shift: false, alt: false };
+const control = { ...plain, control: true };
+
+test.each([
+  ['F11', plain, {}, 'full-screen'],
+  ['F11', plain, { isMac: true }, 'full-screen'],
+  ['F', control, {}, 'full-screen'],
+  ['f', { ...control, shift: true }, {}, null],
+  ['f', control, { isMac: true }, null],
+  ['f', plain, {}, null],
+  ['F12', plain, {}, 'developer-tools'],
+  ['F12', plain, { isPackaged: true }, null],
+] as const)('key %s with %o on %o: %s', (key, modifiers, host, use) => {
+  expect(hostKey({ key, ...modifiers }, { isMac: false, isPackaged: false, ...host })).toBe(use);
+});
+
+test.each([
+  ['app://orvu/index.html', true],
+  ['app://orvu.example.com/', false],
+  ['https://example.com/?app://orvu/', false],
+])('the page may go to %s: %s', (url, allowed) => {
+  expect(mayNavigate(url, 'app://orvu')).toBe(allowed);
+});
+
+test.each([
+  ['https://example.com/help', 'https://example.com/help'],
+  ['mailto:someone@example.com', null],
+  ['file:///etc/passwd', null],
+  ['no address', null],
+])('%s opens %s outside', (url, link) => {
+  expect(externalLink(url)).toBe(link);
+});
+
+test('a marked request gets the user agent that it names', () => {
+  const headers = { 'User-Agent': 'Browser', Range: 'bytes=0-' };
+  expect(withOwnUserAgent(headers)).toBeNull();
+  expect(withOwnUserAgent({ ...headers, 'X-Orvu-User-Agent': 'Old Box' })).toEqual({
+    Range: 'bytes=0-',
+    'User-Agent': 'Old Box',
+  });
+});

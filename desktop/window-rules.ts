@@ -1,0 +1,59 @@
+/** What the desktop window decides about size, keys, links and navigation, whoever draws it. */
+
+export const PAGE_WIDTH = 1920;
+export const PAGE_HEIGHT = 1080;
+
+/** How large the fixed page is drawn in a window; null for a window without a size. */
+export function fitScale(width: number, height: number): number | null {
+  const scale = Math.min(width / PAGE_WIDTH, height / PAGE_HEIGHT);
+  return scale > 0 && Number.isFinite(scale) ? scale : null;
+}
+
+export interface PressedKey {
+  /** As keyboard events name it: `F11`, `f`. */
+  key: string;
+  control: boolean;
+  meta: boolean;
+  shift: boolean;
+  alt: boolean;
+}
+
+/** What the window does with a key before the page sees it; null leaves the key to the page. */
+export function hostKey(
+  { key, control, meta, shift, alt }: PressedKey,
+  { isMac, isPackaged }: { isMac: boolean; isPackaged: boolean },
+): 'full-screen' | 'developer-tools' | null {
+  if (key === 'F11') return 'full-screen';
+  if (key === 'F12') return isPackaged ? null : 'developer-tools';
+  const controlF = control && key.toLowerCase() === 'f' && !meta && !shift && !alt;
+  return controlF && !isMac ? 'full-screen' : null;
+}
+
+/** The page never leaves its origin. */
+export function mayNavigate(url: string, origin: string): boolean {
+  return url.startsWith(`${origin}/`);
+}
+
+/** The address to open in the system's browser; null for everything that is no web page. */
+export function externalLink(url: string): string | null {
+  try {
+    const { protocol, href } = new URL(url);
+    return protocol === 'http:' || protocol === 'https:' ? href : null;
+  } catch {
+    return null;
+  }
+}
+
+const MARK = 'x-orvu-user-agent';
+
+/**
+ * A playlist may ask for a user agent of its own, which no page can set. The page names it in a header of ours;
+ * here it becomes the real one, and the provider never sees the mark. Null when the request bears no mark.
+ */
+export function withOwnUserAgent(headers: Readonly<Record<string, string>>): Record<string, string> | null {
+  const entries = Object.entries(headers);
+  const wanted = entries.find(([name]) => name.toLowerCase() === MARK)?.[1];
+  if (wanted === undefined) return null;
+  const kept = entries.filter(([name]) => ![MARK, 'user-agent'].includes(name.toLowerCase()));
+  return Object.fromEntries([...kept, ['User-Agent', wanted]]);
+}
