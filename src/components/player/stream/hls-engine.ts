@@ -42,7 +42,7 @@ export function loadWithHls(
       ...stableHlsLoaders(HlsEngine),
       ...requestHeaders(userAgentHeaders(extras), account),
     });
-    subscribe(HlsEngine, hls, load);
+    subscribe(HlsEngine, hls, load, url);
     hls.loadSource(url);
     hls.attachMedia(load.element);
     return hlsEngine(hls);
@@ -83,7 +83,7 @@ export function hlsEngine(hls: Hls): PlaybackEngine {
   };
 }
 
-function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad): void {
+function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad, url: string): void {
   const { HLS_MAX_RECOVERIES } = CONFIG.PLAYER;
   /** Restarts since a fragment was last buffered. */
   let recoveries = 0;
@@ -101,7 +101,9 @@ function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad)
     const attempt = `attempt=${recoveries}/${HLS_MAX_RECOVERIES}`;
     if (isNetwork) {
       log.info('Loading the stream again', 'event=playback.hls.recover.network', load.label, attempt);
-      hls.startLoad();
+      // Without a manifest there is nothing to go on with, and the engine would wait for ever.
+      if (hls.levels.length === 0) hls.loadSource(url);
+      else hls.startLoad();
     } else {
       log.info('Recovering the media buffer', 'event=playback.hls.recover.media', load.label, attempt);
       hls.recoverMediaError();

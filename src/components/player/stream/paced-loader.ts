@@ -13,9 +13,9 @@ type MpegtsLibrary = typeof Mpegts;
 /** How much is read ahead of the picture. The browser keeps about 150 MB of video and 12 MB of sound. */
 const AHEAD_SECONDS = 120;
 const AHEAD_BYTES = 64 * 1024 * 1024;
-const PAUSE_MS = 250;
-/** After so many bytes the page gets its turn: data that is there already never waits by itself. */
-const TURN_BYTES = 512 * 1024;
+/** After so many bytes the page first does what else there is to do, above all filling the media buffer. */
+const TURN_BYTES = 256 * 1024;
+const MAX_TURN_MS = 500;
 
 const log = createLogger('Player');
 
@@ -60,22 +60,18 @@ export function pacedLoader(
           this.report(mpegts.LoaderErrors.HTTP_STATUS_CODE_INVALID, response.status, response.statusText);
           return;
         }
-        const reader = response.body.getReader();
+        this._status = kBuffering;
         let turnAt = TURN_BYTES;
-        for (;;) {
-          while (isFarAhead(element, received)) await pause(PAUSE_MS, signal);
-          const { value, done } = await reader.read();
+        for await (const piece of pieces(response.body)) {
           signal.throwIfAborted();
-          if (done) break;
-          this._status = kBuffering;
-          const chunk = value.buffer as ArrayBuffer;
-          this.onDataArrival(chunk, from + received, received + chunk.byteLength);
-          received += chunk.byteLength;
-          if (received >= turnAt) {
-            turnAt = received + TURN_BYTES;
-            await pause(0, signal);
-          }
+          this.onDataArrival(piece.buffer, from + received, received + piece.length);
+          received += piece.length;
+          if (received < turnAt) continue;
+          turnAt = received + TURN_BYTES;
+          await idle();
+          while (isFarAhead(element, received) && !signal.aborted) await pause(250);
         }
+        signal.throwIfAborted();
       } catch (error) {
         if (signal.aborted) return;
         const { name, message } = error as Error;
@@ -98,25 +94,28 @@ export function pacedLoader(
   };
 }
 
-function isFarAhead(element: HTMLVideoElement, received: number): boolean {
-  const { buffered, currentTime } = element;
-  if (buffered.length === 0) return false;
-  const end = buffered.end(buffered.length - 1);
-  const ahead = end - currentTime;
-  // The stream began at 0, so its average rate tells how many bytes the lead is worth.
-  return ahead >= AHEAD_SECONDS || received * (ahead / end) >= AHEAD_BYTES;
+/** What arrives at once may be megabytes, which the engine would convert in one go while the page stands still. */
+async function* pieces(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  for await (const chunk of body) {
+    for (let at = 0; at < chunk.length; at += TURN_BYTES) yield chunk.slice(at, at + TURN_BYTES);
+  }
 }
 
-function pause(ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const stop = () => {
-      clearTimeout(timer);
-      reject(signal.reason);
-    };
-    const timer = setTimeout(() => {
-      signal.removeEventListener('abort', stop);
-      resolve();
-    }, ms);
-    signal.addEventListener('abort', stop, { once: true });
-  });
+function bufferedEnd({ buffered }: HTMLVideoElement): number {
+  return buffered.length > 0 ? buffered.end(buffered.length - 1) : 0;
+}
+
+function isFarAhead(element: HTMLVideoElement, received: number): boolean {
+  const end = bufferedEnd(element);
+  const ahead = end - element.currentTime;
+  // The stream began at 0, so its average rate tells how many bytes the lead is worth.
+  return ahead >= AHEAD_SECONDS || (end > 0 && received * (ahead / end) >= AHEAD_BYTES);
+}
+
+function idle(): Promise<unknown> {
+  return new Promise((resolve) => requestIdleCallback(resolve, { timeout: MAX_TURN_MS }));
+}
+
+function pause(ms: number): Promise<unknown> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -209,6 +209,9 @@ export class PlaybackPipeline {
       load.playDirectly();
       return;
     }
+    // The old stream's connection closes in this turn; accounts that allow one would refuse the next.
+    await new Promise((resolve) => setTimeout(resolve));
+    if (!load.isCurrent()) return;
     const type = await detectContentType(load.url, this.superseded.signal);
     if (!load.isCurrent()) return;
     const path = choosePath(load.url, type);
