@@ -1,51 +1,49 @@
 import { playwright } from '@vitest/browser-playwright';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import { findBrowser } from './desktop/find-browser.ts';
 
-/** Page and worker code is tested in a real browser; the desktop host and the sample provider in Node. */
+/** Page and worker code runs in a real browser, with the page's own switches. */
+function inBrowser(name: string, include: string): TestProjectInlineConfiguration {
+  return {
+    envPrefix: 'ORVU_',
+    publicDir: 'assets',
+    optimizeDeps: { include: ['hls.js', 'mpegts.js', 'shaka-player'] },
+    test: {
+      name,
+      include: [include],
+      browser: {
+        enabled: true,
+        headless: true,
+        screenshotFailures: false,
+        provider: playwright({
+          launchOptions: {
+            executablePath: findBrowser() ?? undefined,
+            args: [
+              '--autoplay-policy=no-user-gesture-required',
+              '--disable-background-networking',
+              '--enable-blink-features=AudioVideoTracks',
+            ],
+          },
+        }),
+        instances: [{ browser: 'chromium', viewport: { width: 1920, height: 1080 } }],
+      },
+    },
+  };
+}
+
+function inNode(name: string, include: string[], testTimeout = 10_000): TestProjectInlineConfiguration {
+  return { test: { name, environment: 'node', include, testTimeout } };
+}
+
+const benchmarks = inBrowser('bench', 'src/**/*.bench.ts');
+
 export default defineConfig({
   test: {
     projects: [
-      {
-        envPrefix: 'ORVU_',
-        publicDir: 'assets',
-        optimizeDeps: { include: ['hls.js', 'mpegts.js', 'shaka-player'] },
-        test: {
-          name: 'browser',
-          include: ['src/**/*.test.ts'],
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({
-              launchOptions: {
-                executablePath: findBrowser() ?? undefined,
-                args: [
-                  '--autoplay-policy=no-user-gesture-required',
-                  '--disable-background-networking',
-                  '--enable-blink-features=AudioVideoTracks',
-                ],
-              },
-            }),
-            instances: [{ browser: 'chromium', viewport: { width: 1920, height: 1080 } }],
-          },
-        },
-      },
-      {
-        test: {
-          name: 'node',
-          environment: 'node',
-          include: ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts'],
-        },
-      },
-      {
-        test: {
-          name: 'e2e',
-          environment: 'node',
-          include: ['tests/e2e/**/*.e2e.ts'],
-          testTimeout: 60_000,
-        },
-      },
+      inBrowser('browser', 'src/**/*.test.ts'),
+      inNode('node', ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts']),
+      inNode('e2e', ['tests/e2e/**/*.e2e.ts'], 60_000),
+      { ...benchmarks, test: { ...benchmarks.test, testTimeout: 120_000, fileParallelism: false } },
     ],
   },
 });

@@ -73,7 +73,18 @@ async function makeChannel(brand: string, title: string, pitch: number): Promise
   // Every two seconds a key frame: there the provider cuts its segments.
   const picture = [
     ...['-c:v', 'libx264', '-preset', 'veryslow', '-tune', 'animation', '-crf', '36', '-profile:v', 'main'],
-    ...['-pix_fmt', 'yuv420p', '-force_key_frames', 'expr:gte(t,n_forced*2)', '-sc_threshold', '0', '-refs', '4', '-level', '3.1'],
+    ...[
+      '-pix_fmt',
+      'yuv420p',
+      '-force_key_frames',
+      'expr:gte(t,n_forced*2)',
+      '-sc_threshold',
+      '0',
+      '-refs',
+      '4',
+      '-level',
+      '3.1',
+    ],
   ];
   const hd = join(work, `${brand}-hd.mp4`);
   const sd = join(work, `${brand}-sd.mp4`);

@@ -1,0 +1,102 @@
+/** `npm test`: everything that has to hold, from lint to the built application in a real browser. */
+
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findBrowser } from '../desktop/find-browser.ts';
+import { ROOT } from './build.ts';
+
+const BIN = join(ROOT, 'node_modules', '.bin');
+const reports = mkdtempSync(join(tmpdir(), 'orvu-tests-'));
+
+interface Outcome {
+  passed: number;
+  failed: number;
+}
+
+/** The tests run in an installed browser. Debian's is fetched; elsewhere a person has to do it. */
+function provideBrowser(): boolean {
+  if (findBrowser()) return true;
+  const canInstall = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0;
+  if (canInstall) {
+    console.log('Installing Chromium …');
+    const install = 'apt-get update -q && DEBIAN_FRONTEND=noninteractive apt-get install -qy chromium';
+    spawnSync('sh', ['-c', install], { stdio: ['ignore', 'ignore', 'inherit'] });
+  }
+  return findBrowser() !== null;
+}
+
+/** Runs one tool. It prints only when it fails, unless told to show everything. */
+function run(name: string, args: string[], show = false): Promise<boolean> {
+  const startedAt = Date.now();
+  return new Promise((resolve) => {
+    const child = spawn(join(BIN, name), args, {
+      cwd: ROOT,
+      stdio: ['ignore', show ? 'inherit' : 'pipe', show ? 'inherit' : 'pipe'],
+      shell: process.platform === 'win32',
+    });
+    const output: Buffer[] = [];
+    child.stdout?.on('data', (chunk: Buffer) => output.push(chunk));
+    child.stderr?.on('data', (chunk: Buffer) => output.push(chunk));
+    child.on('close', (code) => {
+      const seconds = ((Date.now() - startedAt) / 1000).toFixed(1);
+      if (!show) console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name} ${args.join(' ')} (${seconds} s)`);
+      if (code !== 0) process.stdout.write(Buffer.concat(output));
+      resolve(code === 0);
+    });
+  });
+}
+
+async function runTests(...projects: string[]): Promise<Outcome> {
+  const report = join(reports, `${projects.join('-')}.json`);
+  const ok = await run(
+    'vitest',
+    [
+      'run',
+      ...projects.flatMap((project) => ['--project', project]),
+      ...['--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
+    ],
+    true,
+  );
+  try {
+    const { numPassedTests: passed, numFailedTests } = JSON.parse(readFileSync(report, 'utf8')) as {
+      numPassedTests: number;
+      numFailedTests: number;
+    };
+    // A file that can't even be loaded fails the run without a failed test in it.
+    return { passed, failed: Math.max(numFailedTests, ok ? 0 : 1) };
+  } catch {
+    return { passed: 0, failed: 1 };
+  }
+}
+
+async function runAll(): Promise<Outcome> {
+  const checks = await Promise.all([
+    run('biome', ['check', '--error-on-warnings', '.']),
+    ...['tsconfig.json', 'tsconfig.worker.json', 'tsconfig.node.json'].map((config) =>
+      run('tsc', ['-p', config]),
+    ),
+    run('vite', ['build']),
+    run('vite', ['build', '--config', 'vite.desktop.config.ts']),
+  ]);
+  const outcomes = [
+    { passed: checks.filter((ok) => ok).length, failed: checks.filter((ok) => !ok).length },
+    await runTests('browser', 'node'),
+    await runTests('e2e'),
+  ];
+  return {
+    passed: outcomes.reduce((sum, { passed }) => sum + passed, 0),
+    failed: outcomes.reduce((sum, { failed }) => sum + failed, 0),
+  };
+}
+
+if (provideBrowser()) {
+  const { passed, failed } = await runAll();
+  rmSync(reports, { recursive: true });
+  console.log(`\n${passed} passed, ${failed} failed`);
+  process.exitCode = failed === 0 ? 0 : 1;
+} else {
+  console.error('The tests need a browser: install Chromium (or Chrome, or Edge) and start them again.');
+  process.exitCode = 1;
+}
