@@ -1,4 +1,5 @@
 import { ALL_CHANNELS, type Channel } from '../playlist/channel';
+import { nextTurn } from '../timing/next-turn';
 import { requestIdleSlice } from './idle-slice';
 import { type ChannelVersionGroup, ChannelVersionGrouper } from './station-grouper';
 
@@ -10,13 +11,16 @@ export interface StationSource {
   indexOf(channel: Channel): number;
 }
 
-/** A build in idle moments. */
+/** A build in slices. */
 interface PendingBuild {
   playlistId: string;
   /** Made by the first slice. */
   grouper: ChannelVersionGrouper | null;
   cancel: () => void;
 }
+
+/** Short enough for every frame to be drawn in time. */
+const SLICE_MS = 12;
 
 /** The stations of each source, kept until the channel list changes. */
 export class StationCache {
@@ -36,37 +40,70 @@ export class StationCache {
     return this.finished.get(playlistId) ?? null;
   }
 
-  /** Builds them at once, going on from where a build in idle moments stands. */
+  /** Builds them at once, going on from where a build in slices stands. */
   get(playlistId: string): ChannelVersionGroup[] {
     const finished = this.getFinished(playlistId);
     if (finished) return finished;
-    const begun = this.pending?.playlistId === playlistId ? this.pending.grouper : null;
-    if (this.pending?.playlistId === playlistId) this.dropPending();
-    const grouper = begun ?? this.createGrouper(playlistId);
+    const grouper = this.takePending(playlistId) ?? this.createGrouper(playlistId);
     grouper.step();
-    this.finished.set(playlistId, grouper.result);
-    return grouper.result;
+    return this.finish(playlistId, grouper);
+  }
+
+  /** Builds them as fast as the page can bear without a pause in its pictures. */
+  async prepare(playlistId: string): Promise<void> {
+    while (!this.getFinished(playlistId)) {
+      const grouper = this.takePending(playlistId) ?? this.createGrouper(playlistId);
+      const build: PendingBuild = { playlistId, grouper, cancel: () => {} };
+      this.replacePending(build);
+      while (this.isPending(build) && !this.advance(build, SLICE_MS)) await nextTurn();
+    }
   }
 
   /** Builds them in idle moments, beginning after the delay. */
   prewarm(playlistId: string, delayMs: number): void {
     if (this.getFinished(playlistId) || this.pending?.playlistId === playlistId) return;
-    this.dropPending();
+    const timer = setTimeout(() => this.advanceWhenIdle(build), delayMs);
     const build: PendingBuild = { playlistId, grouper: null, cancel: () => clearTimeout(timer) };
-    const timer = setTimeout(() => this.requestSlice(build), delayMs);
-    this.pending = build;
+    this.replacePending(build);
   }
 
-  private requestSlice(build: PendingBuild): void {
+  private advanceWhenIdle(build: PendingBuild): void {
     build.cancel = requestIdleSlice((sliceMs) => {
-      this.forgetOutdated();
-      if (this.pending !== build) return;
-      build.grouper ??= this.createGrouper(build.playlistId);
-      if (build.grouper.step(performance.now() + sliceMs)) {
-        this.finished.set(build.playlistId, build.grouper.result);
-        this.pending = null;
-      } else this.requestSlice(build);
+      if (this.isPending(build) && !this.advance(build, sliceMs)) this.advanceWhenIdle(build);
     });
+  }
+
+  /** One slice; true when the stations are complete. */
+  private advance(build: PendingBuild, sliceMs: number): boolean {
+    build.grouper ??= this.createGrouper(build.playlistId);
+    if (!build.grouper.step(performance.now() + sliceMs)) return false;
+    this.pending = null;
+    this.finish(build.playlistId, build.grouper);
+    return true;
+  }
+
+  /** False once the channel list changed or the stations were needed at once. */
+  private isPending(build: PendingBuild): boolean {
+    this.forgetOutdated();
+    return this.pending === build;
+  }
+
+  private finish(playlistId: string, { result }: ChannelVersionGrouper): ChannelVersionGroup[] {
+    this.finished.set(playlistId, result);
+    return result;
+  }
+
+  /** What a pending build of this source has done so far. */
+  private takePending(playlistId: string): ChannelVersionGrouper | null {
+    if (this.pending?.playlistId !== playlistId) return null;
+    const { grouper } = this.pending;
+    this.replacePending(null);
+    return grouper;
+  }
+
+  private replacePending(build: PendingBuild | null): void {
+    this.pending?.cancel();
+    this.pending = build;
   }
 
   private createGrouper(playlistId: string): ChannelVersionGrouper {
@@ -80,11 +117,6 @@ export class StationCache {
     this.seenChannels = channels;
     this.seenRevision = groupsRevision;
     this.finished.clear();
-    this.dropPending();
-  }
-
-  private dropPending(): void {
-    this.pending?.cancel();
-    this.pending = null;
+    this.replacePending(null);
   }
 }

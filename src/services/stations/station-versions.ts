@@ -27,6 +27,11 @@ export function cachedChannelVersionGroups(playlistId = ''): ChannelVersionGroup
   return stationCache.getFinished(playlistId);
 }
 
+/** Builds the stations without holding the page up. Await it before a first view of a long list asks for them. */
+export function prepareChannelVersions(playlistId = ''): Promise<void> {
+  return stationCache.prepare(playlistId);
+}
+
 /** Builds the stations in idle moments, so that the first view to need them finds them ready. */
 export function prewarmChannelVersions(playlistId = '', delayMs = 0): void {
   stationCache.prewarm(playlistId, delayMs);

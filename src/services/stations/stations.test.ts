@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type Channel, newChannel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { categoryVersionGroups } from './category-stations';
 import { StationCache } from './station-cache';
 import { ChannelVersionGrouper } from './station-grouper';
 import { nextDistinctStation, stationCount } from './station-versions';
@@ -114,19 +115,50 @@ test('steps from station to station, and stays inside the scope', () => {
   expect(stationCount(stations, [0, 1, 4, 99])).toBe(2);
 });
 
+test('a category shows its stations by name and number, each with a version of its own', () => {
+  const lines = [
+    'A > Sky 10 HD',
+    'A > Sky 9',
+    'B > Sky 10 SD',
+    'A > élan',
+    'A > Zoo',
+    'B > Arte',
+    'A > PPV',
+    'B > Sky 2',
+  ];
+  const channels = channelList(lines);
+  const stations = stationsOf(channels);
+  const inB = channels.filter(({ group }) => group === 'B');
+  const shown = (category: string) =>
+    categoryVersionGroups(stations, category, inB).map(
+      ({ displayName, primary }) => `${displayName} ${primary.label}`,
+    );
+  expect(shown('simple:B')).toEqual(['Arte Default', 'Sky2 Default', 'Sky10 SD']);
+  expect(shown('source:B')).toEqual(['Sky10 SD', 'Arte Default', 'Sky2 Default']);
+  const all = categoryVersionGroups(stations, 'simple:all', channels).map(({ displayName }) => displayName);
+  expect(all).toEqual(['Arte', 'élan', 'PPV', 'Sky2', 'Sky9', 'Sky10', 'Zoo']);
+});
+
 test('the list is grouped in idle moments, at once when it is needed, and anew when it changes', async () => {
-  const list = channelList(Array.from({ length: 3000 }, (_, i) => `> Station ${i}x`));
+  const list = channelList(Array.from({ length: 20_000 }, (_, i) => `> Station ${i}x`));
   const source = {
     channels: list,
     groupsRevision: 1,
     getByGroup: () => source.channels,
-    indexOf: (channel: Channel) => source.channels.indexOf(channel),
+    indexOf: () => 0,
   };
   const cache = new StationCache(source, () => ({}));
   cache.prewarm('', 0);
   expect(cache.getFinished('')).toBeNull();
-  await vi.waitFor(() => expect(cache.getFinished('')).toHaveLength(3000));
+  await vi.waitFor(() => expect(cache.getFinished('')).toHaveLength(20_000), 10_000);
   expect(cache.get('')).toBe(cache.getFinished(''));
+
+  source.channels = [...list];
+  const prepared = cache.prepare('');
+  expect(cache.getFinished('')).toBeNull();
+  source.channels = [...list]; // replaced while it was at work
+  await prepared;
+  expect(cache.getFinished('')).toHaveLength(20_000);
 
   source.channels = list.slice(0, 10);
   expect(cache.getFinished('')).toBeNull();
