@@ -39,6 +39,7 @@ const benchmarks = inBrowser('bench', 'src/**/*.bench.ts');
 
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       inBrowser('browser', 'src/**/*.test.ts'),
       inNode('node', ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts']),
