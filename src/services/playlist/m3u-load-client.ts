@@ -52,8 +52,9 @@ export async function loadM3UStream(
   if (xtreamBaseUrl) request.xtreamBaseUrl = xtreamBaseUrl;
 
   const channels: Channel[] = [];
+  const groups = new Map<string, string>();
   const receive = (chunk: M3ULoadChunk) => {
-    if (chunk.kind === 'channels') for (const channel of chunk.channels) channels.push(channel);
+    if (chunk.kind === 'channels') takeChannels(chunk.channels, channels, groups);
     else logProgress(chunk);
     onProgress?.({
       inputBytes: chunk.inputBytes,
@@ -65,7 +66,7 @@ export async function loadM3UStream(
   };
   try {
     const { data, metrics } = await runLoad(request, receive);
-    for (const channel of data.channels) channels.push(channel);
+    takeChannels(data.channels, channels, groups);
     logCompleted(metrics);
     return { data: { ...data, channels }, metrics };
   } catch (error) {
@@ -82,6 +83,16 @@ export async function loadM3UStream(
       error,
     );
     throw error;
+  }
+}
+
+/** On its way every channel got its own copy of its group's name; from here on they share one. */
+function takeChannels(received: readonly Channel[], channels: Channel[], groups: Map<string, string>): void {
+  for (const channel of received) {
+    const group = groups.get(channel.group);
+    if (group === undefined) groups.set(channel.group, channel.group);
+    else channel.group = group;
+    channels.push(channel);
   }
 }
 

@@ -87,9 +87,11 @@ export class M3UParser {
   write(text: string): void {
     if (this.finished) throw new Error('M3U parser is already finished');
     if (this.stopped) return;
-    if (this.format === null) this.sample += text.slice(0, FORMAT_SAMPLE_UNITS - this.sample.length);
+    if (this.format === null) {
+      this.sample += text.slice(0, FORMAT_SAMPLE_UNITS - this.sample.length);
+      if (this.sample.length === FORMAT_SAMPLE_UNITS) this.decideFormat();
+    }
     this.lines.write(text);
-    if (this.format === null && this.sample.length >= FORMAT_SAMPLE_UNITS) this.decideFormat();
   }
 
   finish(): PlaylistParseResult {
