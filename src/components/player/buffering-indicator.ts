@@ -7,5 +7,6 @@ export class BufferingIndicator {
   arm(): void {}
   clear(): void {}
   onMediaEvent(_name: string, _video: HTMLVideoElement): void {}
+  setPercent(_value: number | null): void {}
   placeOver(_video: HTMLVideoElement): void {}
 }

@@ -11,6 +11,7 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { TimeshiftCandidate } from '../../services/streams/catchup-urls';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
 import type { TrackController } from '../../services/subtitles/track-controller';
+import { restoreAvplay, suspendAvplay } from '../avplay-video/avplay-video';
 import type { BufferingIndicator } from './buffering-indicator';
 import { resolveStreamUrl, xtreamCatchupSources } from './catchup-address';
 import { steppedChannel } from './channel-step';
@@ -171,6 +172,7 @@ export class LivePlayback {
     startupWatchdog.stop();
     buffering.clear();
     platform.setPlaying(false);
+    if (state.videoEl) suspendAvplay(state.videoEl);
     if (!state.videoEl || !state.currentChannel || state.videoEl.paused || this.wasPlayingBeforeHide) return;
     this.wasPlayingBeforeHide = true;
     if (state.catchupInfo) {
@@ -187,6 +189,7 @@ export class LivePlayback {
   resume(): void {
     const { currentChannel, currentIndex, catchupInfo, presentation, playback, videoEl } = this.state;
     if (!videoEl) return;
+    restoreAvplay(videoEl);
     if (playback.startupPending && videoEl.readyState < HAVE_PICTURE) this.context.startupWatchdog.start();
     if (!currentChannel || !this.wasPlayingBeforeHide) return;
     this.playResolved(

@@ -5,6 +5,7 @@ import { platform } from '../../platform/platform';
 import { createLogger } from '../../services/log/logger';
 import { saveLiveResolution, saveStreamResolution } from '../../services/stations/stream-resolutions';
 import type { TrackController } from '../../services/subtitles/track-controller';
+import { avplayBufferingPercent } from '../avplay-video/avplay-video';
 import type { BufferingIndicator } from './buffering-indicator';
 import type { LiveMarks } from './live-marks';
 import { hasMediaSource, mediaErrorText, mediaState } from './media-state';
@@ -91,6 +92,19 @@ export function bindVideoEvents(
   on('resize', redrawOsd);
   video.audioTracks?.addEventListener('addtrack', () => tracks.applyNativeAudioSelection(), { signal });
   video.textTracks.addEventListener('addtrack', () => tracks.applyNativeSubtitleSelection(), { signal });
+
+  // From a television's own player, when it stands behind the element
+  video.addEventListener(
+    'avplaytracks',
+    () => {
+      tracks.applyNativeAudioSelection();
+      tracks.applyNativeSubtitleSelection();
+      redrawOsd();
+    },
+    { signal },
+  );
+  const showPercent = () => buffering.setPercent(avplayBufferingPercent(video));
+  video.addEventListener('avplaybuffering', showPercent, { signal });
 
   on('playing', () => {
     log.info('playing', ...describe());

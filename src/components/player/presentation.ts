@@ -8,6 +8,8 @@ const SLOT_RADIUS = 8;
 /** A little more than the transition of "mini-expanding", in case its end is never reported. */
 const MOVE_MS = 320;
 
+const SIDES = ['top', 'left', 'width', 'height'] as const;
+
 interface Box {
   top: number;
   left: number;
@@ -18,7 +20,12 @@ interface Box {
 export class PictureLayout {
   /** The picture left the full screen; it shrinks once the list with its preview slot is drawn. */
   private pendingShrinkAnim = false;
-  private move: { timer: ReturnType<typeof setTimeout>; listening: AbortController } | null = null;
+  private move: {
+    video: HTMLVideoElement;
+    to: Box;
+    timer: ReturnType<typeof setTimeout>;
+    listening: AbortController;
+  } | null = null;
 
   constructor(
     private readonly state: PlayerState,
@@ -31,17 +38,20 @@ export class PictureLayout {
     this.applyPresentation();
   }
 
+  /** Asked for after every drawing of the list, also while the picture is on its way. */
   applyPresentation(): void {
     const { videoEl, presentation } = this.state;
     if (!videoEl) return;
-    if (this.pendingShrinkAnim && presentation === 'mini') {
-      this.pendingShrinkAnim = false;
-      this.animateFullToMini(videoEl);
+    const isMini = presentation === 'mini';
+    const slot = isMini ? slotBox() : null;
+    if (this.isMovingTo(videoEl, slot ?? SCREEN)) return;
+    if (isMini && this.pendingShrinkAnim) {
+      if (slot) this.animateFullToMini(videoEl, slot); // else the list is still hidden, and asks again
       return;
     }
     this.clearExpandAnimation();
-    videoEl.classList.toggle('mini', presentation === 'mini');
-    if (presentation === 'mini') this.snapToMiniSlot();
+    videoEl.classList.toggle('mini', isMini);
+    if (isMini) this.snapToMiniSlot();
     else this.fillScreen(videoEl);
   }
 
@@ -72,13 +82,8 @@ export class PictureLayout {
     this.fillScreen(videoEl);
   }
 
-  private animateFullToMini(video: HTMLVideoElement): void {
-    const slot = slotBox();
-    if (!slot) {
-      this.clearExpandAnimation();
-      return;
-    }
-    this.clearExpandAnimation();
+  private animateFullToMini(video: HTMLVideoElement, slot: Box): void {
+    this.pendingShrinkAnim = false;
     video.classList.add('active', 'mini');
     placeAt(video, SCREEN, 0);
     this.moveTo(video, slot, SLOT_RADIUS, () => {
@@ -96,7 +101,7 @@ export class PictureLayout {
   }
 
   private fillScreen(video: HTMLVideoElement): void {
-    for (const name of ['top', 'left', 'width', 'height', 'border-radius']) video.style.removeProperty(name);
+    for (const name of [...SIDES, 'border-radius']) video.style.removeProperty(name);
     this.buffering.placeOver(video);
   }
 
@@ -113,7 +118,12 @@ export class PictureLayout {
     };
     const listening = new AbortController();
     video.addEventListener('transitionend', end, { signal: listening.signal });
-    this.move = { timer: setTimeout(end, MOVE_MS), listening };
+    this.move = { video, to: box, timer: setTimeout(end, MOVE_MS), listening };
+  }
+
+  private isMovingTo(video: HTMLVideoElement, box: Box): boolean {
+    const { move } = this;
+    return move?.video === video && SIDES.every((side) => move.to[side] === box[side]);
   }
 
   private clearExpandAnimation(): void {
@@ -138,6 +148,6 @@ function slotBox(): Box | null {
 }
 
 function placeAt(video: HTMLVideoElement, box: Box, radius?: number): void {
-  for (const side of ['top', 'left', 'width', 'height'] as const) video.style[side] = `${box[side]}px`;
+  for (const side of SIDES) video.style[side] = `${box[side]}px`;
   video.style.borderRadius = radius === undefined ? '' : `${radius}px`;
 }

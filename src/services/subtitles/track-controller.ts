@@ -65,6 +65,8 @@ export interface TrackMenuEntry {
 }
 
 const SUBTITLES_OFF = -1;
+/** What programs that write files call a track nobody named: "SoundHandler". */
+const MUXER_NAME = /^.*handler$/i;
 const SIZES: readonly SubtitleSize[] = ['small', 'medium', 'large', 'xlarge', 'xxlarge'];
 const STYLES: readonly SubtitleStyle[] = ['default', 'black', 'yellow'];
 
@@ -188,7 +190,8 @@ export class TrackController {
 
   private audioOptions(): TrackOption[] {
     if (this.pipeline.isMseActive()) return this.pipeline.mseAudioOptions();
-    return nativeAudioOptions(this.sources.getVideoElement()?.audioTracks ?? []);
+    const options = nativeAudioOptions(this.sources.getVideoElement()?.audioTracks ?? []);
+    return options.map((option) => ({ ...option, name: option.name.replace(MUXER_NAME, '') }));
   }
 
   private subtitleOptions(): TrackOption[] {
