@@ -27,7 +27,7 @@ import {
   readEntryRecord,
   readEntryRecords,
 } from './cache-accounting';
-import { deleteEntries } from './cache-eviction';
+import { deleteEntries, pruneCache } from './cache-eviction';
 import {
   type CacheRecord,
   type CacheValue,
@@ -118,6 +118,14 @@ export function clearCacheStore(store: CacheStoreName): Promise<void> {
       for (const entry of entries) meta.delete(entry.category);
       await adjustCounters(meta, [], entries);
     });
+  });
+}
+
+/** Gives up cached values, so that what can't be fetched again has room. Never fails. */
+export function freeCacheSpace(bytes: number): Promise<void> {
+  return queue.run(async () => {
+    const db = await openPersistenceDb();
+    if (db) await pruneCache(db, bytes);
   });
 }
 

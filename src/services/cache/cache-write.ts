@@ -1,7 +1,12 @@
 /** How a value gets into its store: first the room for it, then the value, its entry and the counters together. */
 
 import { createLogger } from '../log/logger';
-import { CACHE_META_STORE, type CacheStoreName, runTransaction } from '../storage/persistence-db';
+import {
+  CACHE_META_STORE,
+  type CacheStoreName,
+  isQuotaError,
+  runTransaction,
+} from '../storage/persistence-db';
 import {
   adjustCounters,
   ensureCacheAccounting,
@@ -13,7 +18,6 @@ import { enforceEpgCap, ensureCapacity, pruneCache } from './cache-eviction';
 import { type CacheRecord, categoryOf } from './cache-record';
 import { epgCacheCap, recentStorageEstimate } from './storage-budget';
 
-const QUOTA_ERRORS: readonly unknown[] = ['QuotaExceededError', 'NS_ERROR_DOM_QUOTA_REACHED'];
 /** Freed beyond the record's own size when the browser's own limit was hit. */
 const QUOTA_HEADROOM = 4 * 1024 * 1024;
 
@@ -69,7 +73,7 @@ export async function writeWithRetry(
     await writeRecord(db, store, key, record);
     return true;
   } catch (error) {
-    if (!QUOTA_ERRORS.includes((error as Partial<Error>).name)) throw error;
+    if (!isQuotaError(error)) throw error;
   }
   const category = `category=${categoryOf(store)}`;
   log.warn(

@@ -158,6 +158,11 @@ export function keysWithPrefix(prefix: string): IDBKeyRange {
   return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 }
 
+/** Whether a write failed for lack of room. */
+export function isQuotaError(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'QuotaExceededError';
+}
+
 /** Runs requests in one transaction, which commits as a whole or leaves everything as it was. */
 export async function runTransaction<T>(
   db: IDBDatabase,
@@ -171,8 +176,10 @@ export async function runTransaction<T>(
     try {
       return await work(transaction);
     } catch (error) {
+      // Requests that were still waiting when the browser aborted only say that it did, not why.
+      const cause = transaction.error ?? error;
       abort(transaction);
-      throw error;
+      throw cause;
     }
   };
   const [result] = await Promise.all([working(), committed]);

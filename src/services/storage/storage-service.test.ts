@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cacheGet, cachePut, clearAllCaches } from '../cache/cache-storage';
 import { newCustomizationRecord } from '../channels/customization-record';
 import { awaitRequest, PersistenceDb } from './persistence-db';
 import { createStorageService, type StorageService } from './storage-service';
@@ -156,6 +157,22 @@ test('failing writes are told once, kept in memory, and written by the flush', a
   const next = await start();
   expect(next.getFavorites()).toEqual(['a', 'b', 'c', 'd']);
   expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
+});
+
+test('on a full disk, cached data makes room for the viewer', async () => {
+  const service = await start();
+  await clearAllCaches();
+  await cachePut('subtitle-cache', { key: 's', text: 'Hello' });
+  const notice = vi.fn();
+  service.setWriteFailureHandler(notice);
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('Disk full', 'QuotaExceededError');
+  });
+  service.toggleFavorite('a');
+  await service.flush();
+  expect(notice).not.toHaveBeenCalled();
+  expect(await cacheGet('subtitle-cache', 's')).toBeNull();
+  expect((await start()).getFavorites()).toEqual(['a']);
 });
 
 test('a database that is replaced by an empty one in mid-run gets everything back', async () => {

@@ -3,6 +3,7 @@
  * without one, beside the settings).
  */
 
+import { freeCacheSpace } from '../cache/cache-storage';
 import { clearPlaylistCache } from '../cache/playlist-cache';
 import { clearStreamMimeCache, migrateLegacyStreamMimes } from '../cache/stream-mime-cache';
 import { createLogger } from '../log/logger';
@@ -26,6 +27,9 @@ import { watchHistoryRecords } from './user-records/watch-history';
 import { watchlistRecords } from './user-records/watchlist';
 import { WriteFailureNotice } from './write-failure-notice';
 
+/** Bytes of cached data that go when the disk is full and a record must be written. */
+const ROOM_FOR_RECORDS = 16 * 1024 * 1024;
+
 const log = createLogger('StorageService');
 
 export function createStorageService(
@@ -34,7 +38,11 @@ export function createStorageService(
 ) {
   const notice = new WriteFailureNotice();
   const settings = new SettingsStore({ store, notice, log, evictDerivedCaches });
-  const data = new UserData(new UserDataStore(openDb), settings, notice);
+  const data = new UserData(
+    new UserDataStore(openDb, () => freeCacheSpace(ROOM_FOR_RECORDS)),
+    settings,
+    notice,
+  );
 
   return {
     /** At start, before anything is read. Never fails: without a database the string store holds all. */

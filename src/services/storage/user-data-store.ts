@@ -6,6 +6,7 @@
 import { createLogger } from '../log/logger';
 import {
   awaitRequest,
+  isQuotaError,
   keysWithPrefix,
   runTransaction,
   USER_META_STORE,
@@ -44,7 +45,11 @@ export class UserDataStore {
   /** The connection to the database that holds everything in memory. */
   private known: IDBDatabase | null = null;
 
-  constructor(private readonly openDb: () => Promise<IDBDatabase | null>) {}
+  constructor(
+    private readonly openDb: () => Promise<IDBDatabase | null>,
+    /** Called when a record finds no room, before it is written once more. */
+    private readonly makeRoom: () => Promise<void>,
+  ) {}
 
   /** Completes when all queued writes have ended; fails once if one of them failed. */
   async awaitUserWrites(): Promise<void> {
@@ -171,7 +176,15 @@ export class UserDataStore {
   private enqueue(operation: Operation, write: (db: IDBDatabase) => Promise<void>): Promise<void> {
     return this.queue.run(async () => {
       try {
-        await this.withDb(operation, write);
+        await this.withDb(operation, async (db) => {
+          try {
+            await write(db);
+          } catch (error) {
+            if (!isQuotaError(error)) throw error;
+            await this.makeRoom();
+            await write(db);
+          }
+        });
       } catch (error) {
         this.pendingFailure = { error };
         throw error;
