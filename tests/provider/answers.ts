@@ -35,8 +35,8 @@ interface Rule {
 }
 
 /**
- * The answers in force. A pattern is a path, with `*` for any text; one with a `?` is compared with path
- * and query, any other with the path alone. The newest fitting one counts.
+ * The answers in force. A pattern is a path, with `*` for any text; one with a `?` or `=` is compared with
+ * path and query, any other with the path alone. The newest fitting one counts.
  */
 export class AnswerTable {
   private rules: Rule[] = [];
@@ -60,7 +60,7 @@ export class AnswerTable {
   /** The answer for one request, which counts against its `times`. */
   take(path: string, search: string): Answer | null {
     const rule = this.rules.find(
-      ({ pattern, test, left }) => left > 0 && test.test(pattern.includes('?') ? path + search : path),
+      ({ pattern, test, left }) => left > 0 && test.test(/[?=]/.test(pattern) ? path + search : path),
     );
     if (!rule) return null;
     rule.left -= 1;
