@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { channelHealth } from '../../services/health/channel-health';
 import { StorageService } from '../../services/storage/storage-service';
+import { PlayerOsd } from './player-osd';
 import { channel, eventually, setUpPlayer, showChannels, shownText, video } from './player-test-kit';
 
 beforeEach(() => {
@@ -44,13 +45,13 @@ test('two dead versions are tried once each; the viewer can ask again', async ()
 });
 
 test('a connection that the provider closes is opened again, but not for ever', async () => {
+  const say = vi.spyOn(PlayerOsd.prototype, 'updateMessage');
   const { player, loader } = setUpPlayer({ channels: [channel('a')], served: () => 1 });
   loader.isMpegts = true;
   player.play(0);
-  await eventually(() => expect(loader.loads).toHaveLength(2));
-  expect(shownText('#player-osd')).toContain('Reconnecting…');
   await eventually(() => expect(shownText('#player-osd')).toContain('error 403'));
   expect(loader.loads).toHaveLength(3);
+  expect(say.mock.calls.slice(0, 3).flat()).toEqual(['Reconnecting…', 'Reconnecting…', 'Playback error.']);
 });
 
 test('a hidden window takes a channel down and brings it back, unless it was stopped meanwhile', async () => {
