@@ -9,7 +9,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { gzipSync } from 'node:zlib';
+import { gunzipSync, gzipSync } from 'node:zlib';
 import { FILM_SECONDS } from '../tests/provider/library.ts';
 import { BRANDS } from '../tests/provider/line-up.ts';
 import { PicturePage } from './media/picture-page.ts';
@@ -164,6 +164,21 @@ async function makeFilms(): Promise<void> {
   ]);
 }
 
+/** One channel's loop again in the form of DASH, picture and sound apart, cut every two seconds. */
+async function makeDash(): Promise<void> {
+  const stream = join(work, 'dash.ts');
+  writeFileSync(stream, gunzipSync(readFileSync(join(MEDIA, 'live', 'science-sd.ts.gz'))));
+  const copy = ['-c', 'copy', '-movflags', '+delay_moov+default_base_moof'];
+  await ffmpeg([
+    ...['-i', stream, '-map', '0:v', ...copy, '-movflags', '+frag_keyframe'],
+    join(MEDIA, 'dash-video.mp4'),
+  ]);
+  await ffmpeg([
+    ...['-i', stream, '-map', '0:a', ...copy, '-bsf:a', 'aac_adtstoasc', '-frag_duration', '2000000'],
+    join(MEDIA, 'dash-audio.mp4'),
+  ]);
+}
+
 mkdirSync(join(MEDIA, 'live'), { recursive: true });
 const pitches = [196, 220, 174.6, 164.8, 146.8, 207.7, 261.6, 185];
 try {
@@ -173,6 +188,7 @@ try {
       makeChannel(brand, title, pitches[index] ?? 220),
     ),
   );
+  await makeDash();
 } finally {
   rmSync(work, { recursive: true });
 }

@@ -12,4 +12,5 @@ console.log(`
   Account         server ${account.server}   user ${account.username}   password ${account.password}
   Guide           ${guideUrl}
   Big playlists   ${url}/many/30000.m3u
+  DASH channels   ${url}/dash.m3u
 `);

@@ -4,6 +4,14 @@ import { existsSync, readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import { type Account, isAccount } from './account.ts';
 import { poster, stationLogo } from './artwork.ts';
+import {
+  type DashChannel,
+  type DashTrack,
+  dashHeader,
+  dashManifest,
+  dashPlaylist,
+  dashSegment,
+} from './dash.ts';
 import { xmltv } from './guide.ts';
 import { FILMS, SERIES } from './library.ts';
 import { findStation, type Quality } from './line-up.ts';
@@ -47,6 +55,9 @@ const ROUTES: Route[] = [
   ],
   [/^\/hls\/(\d+)\/(hd|sd)\.m3u8$/, hlsPlaylist],
   [/^\/hls\/(\d+)\/(hd|sd)\/(\d+)\.ts$/, hlsSegment],
+  [/^\/dash\.m3u$/, ({ url }) => ({ type: 'audio/x-mpegurl', body: dashPlaylist(url.origin) })],
+  [/^\/dash\/(clear|protected)\/live\.mpd$/, dashChannel],
+  [/^\/dash\/(clear|protected)\/(video|audio)\/(header|\d+)\.mp4$/, dashFile],
   [/^\/live\/([^/]+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(live)],
   [/^\/timeshift\/([^/]+)\/([^/]+)\/(\d+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(timeshift)],
   [/^\/streaming\/timeshift\.php$/, withQueryAccount(legacyTimeshift)],
@@ -123,6 +134,16 @@ function hlsSegment(_: RouteRequest, id = '', quality = 'hd', number = '0'): Rep
   const station = findStation(id);
   if (!station) return NOT_FOUND;
   return { type: MPEGTS, body: segmentBytes(station.brand, quality as Quality, Number(number)), stream: id };
+}
+
+function dashChannel({ windowSeconds, now }: RouteRequest, channel = ''): Reply {
+  return { type: 'application/dash+xml', body: dashManifest(channel as DashChannel, now, windowSeconds) };
+}
+
+function dashFile({ now }: RouteRequest, channel = '', track = '', name = ''): Reply {
+  const [from, kind] = [channel as DashChannel, track as DashTrack];
+  const body = name === 'header' ? dashHeader(from, kind) : dashSegment(from, kind, Number(name), now);
+  return body ? { type: `${track}/mp4`, body } : NOT_FOUND;
 }
 
 function timeshift({ url }: RouteRequest, minutes = '', start = '', id = '', ending = 'ts'): Reply {

@@ -131,7 +131,11 @@ async function play(
 }
 
 function engineSettings(drm: EngineDrmConfig | null): object {
-  const streaming = { bufferingGoal: CONFIG.PLAYER.BUFFER_LENGTH };
+  const streaming = {
+    bufferingGoal: CONFIG.PLAYER.BUFFER_LENGTH,
+    // With its pause of a second between looks, live channels run dry right after their first picture.
+    updateIntervalSeconds: 0.2,
+  };
   if (!drm) return { streaming };
   const keySystem = KEY_SYSTEMS[drm.type];
   const hasKeys = drm.type === 'clearkey' && Object.keys(drm.clearKeys).length > 0;
