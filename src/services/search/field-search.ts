@@ -3,7 +3,7 @@ import { mayHaveMore, type SearchHits, substringTier } from './search-hits';
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
 import { TopKHeap } from './top-k-heap';
-import { buildWordTable, scoreWords, type WordTable, wordMatchScore } from './word-table';
+import { buildWordTable, findWordMatches, type PackedTexts, type WordTable } from './word-table';
 
 export type { SearchHits };
 
@@ -13,12 +13,9 @@ export interface FieldDocument<T> {
   values: string[];
 }
 
-/** The fields of many items, one after the other. */
-export interface PackedIndex {
+/** The folded fields of many items. */
+export interface PackedIndex extends PackedTexts {
   count: number;
-  values: string[];
-  /** Where the values of an item begin; one more than there are items. */
-  valueStart: Uint32Array;
   /** Made by the first query that needs it. */
   words: WordTable | null;
 }
@@ -72,7 +69,12 @@ export function searchPackedIndex(
   const best = new TopKHeap(Math.min(limit, index.count));
   const matched = new Uint8Array(index.count);
   let matches = addSubstringMatches(index, folded, best, matched);
-  if (tokenFallback && matches < limit) matches += addWordMatches(index, tokens, best, matched);
+  if (tokenFallback && matches < limit) {
+    index.words ??= buildWordTable(index);
+    matches += findWordMatches(index.words, tokens, LATER_FIELD_COST, matched, (score, item) =>
+      best.add(WORD_MATCH_SCORE + score, item),
+    );
+  }
   return {
     items: best.sorted(),
     hasMore: mayHaveMore(matches, limit, index.count, tokenFallback),
@@ -141,28 +143,6 @@ function addSubstringMatches(
     if (score === Number.POSITIVE_INFINITY) continue;
     best.add(score, item);
     matched[item] = 1;
-    matches++;
-  }
-  return matches;
-}
-
-/** Further items that answer every word of the query; returns how many. */
-function addWordMatches(
-  index: PackedIndex,
-  tokens: readonly string[],
-  best: TopKHeap,
-  matched: Uint8Array,
-): number {
-  index.words ??= buildWordTable(index.values);
-  const { count, valueStart, words } = index;
-  const scores = scoreWords(words, tokens);
-  if (!scores) return 0;
-  let matches = 0;
-  for (let item = 0; item < count; item++) {
-    if (matched[item]) continue;
-    const score = wordMatchScore(words, scores, valueStart[item]!, valueStart[item + 1]!, LATER_FIELD_COST);
-    if (score === null) continue;
-    best.add(WORD_MATCH_SCORE + score, item);
     matches++;
   }
   return matches;

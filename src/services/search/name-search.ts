@@ -11,7 +11,7 @@ import {
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
 import { TopKHeap } from './top-k-heap';
-import { buildWordTable, scoreWords, type WordTable, wordMatchScore } from './word-table';
+import { buildWordTable, findWordMatches, type PackedTexts, type WordTable } from './word-table';
 
 export interface NamedItem {
   name: string;
@@ -87,7 +87,7 @@ export function searchNameIndex<T>(
   const best = new TopKHeap(Math.min(limit, items.length));
   const matched = new Uint8Array(items.length);
   let matches = addNameMatches(index, folded, best, matched);
-  if (tokenFallback && matches < limit) matches += addWordMatches(index, queryTokens(query), best, matched);
+  if (tokenFallback && matches < limit) matches += addWordMatches(index, query, best, matched);
   return {
     items: best.sorted().map((place) => items[ranking ? ranking.itemAt[place]! : place]!),
     hasMore: mayHaveMore(matches, limit, items.length, tokenFallback),
@@ -172,25 +172,21 @@ function fitInText(text: string, query: string): TextFit | null {
 }
 
 /** Further items that answer every word of the query; returns how many. */
-function addWordMatches<T>(
-  index: NameIndex<T>,
-  tokens: readonly string[],
-  best: TopKHeap,
-  matched: Uint8Array,
-): number {
-  const { values, aliases, ranking } = index;
-  index.words ??= buildWordTable(aliases ? values.flatMap((name, item) => [name, aliases[item]!]) : values);
-  const scores = tokens.length ? scoreWords(index.words, tokens) : null;
-  if (!scores) return 0;
-  const textsPerItem = aliases ? 2 : 1;
-  let matches = 0;
-  for (let item = 0; item < values.length; item++) {
-    if (matched[item]) continue;
-    const text = item * textsPerItem;
-    const score = wordMatchScore(index.words, scores, text, text + textsPerItem, 0);
-    if (score === null) continue;
-    best.add(matchScore(TIER_WORDS, score, values[item]!.length), ranking ? ranking.placeOf[item]! : item);
-    matches++;
-  }
-  return matches;
+function addWordMatches<T>(index: NameIndex<T>, query: string, best: TopKHeap, matched: Uint8Array): number {
+  const { values, ranking } = index;
+  const tokens = queryTokens(query);
+  if (!tokens.length) return 0;
+  index.words ??= buildWordTable(packNames(index));
+  return findWordMatches(index.words, tokens, 0, matched, (score, item) =>
+    best.add(matchScore(TIER_WORDS, score, values[item]!.length), ranking ? ranking.placeOf[item]! : item),
+  );
+}
+
+/** Each name, with its alias behind it where there are any. */
+function packNames<T>({ values, aliases }: NameIndex<T>): PackedTexts {
+  const perItem = aliases ? 2 : 1;
+  return {
+    values: aliases ? values.flatMap((name, item) => [name, aliases[item]!]) : values,
+    valueStart: Uint32Array.from({ length: values.length + 1 }, (_, item) => item * perItem),
+  };
 }

@@ -1,24 +1,34 @@
-/** The words of many texts, each distinct word kept and compared once. */
+/** The words of many items, each distinct word kept and compared once. */
 import { searchTokens } from './text-fold';
 import { NO_MATCH, type QueryWord, tokenMatchScore, withSynonyms } from './token-match';
 
+/** Texts of many items, one after the other. */
+export interface PackedTexts {
+  values: readonly string[];
+  /** Where the values of an item begin; one more than there are items. */
+  valueStart: Uint32Array;
+}
+
 export interface WordTable {
+  valueStart: Uint32Array;
   /** The distinct words, and their first and last characters, which rule out most of them at a glance. */
   words: string[];
   initials: Uint16Array;
   finals: Uint16Array;
-  /** The words of all texts in order, as positions in `words`. */
+  /** The words of all values in order, as positions in `words`, and where those of a value begin. */
   ids: Uint32Array;
-  /** Where the words of a text begin in `ids`; one more than there are texts. */
-  starts: Uint32Array;
+  idStart: Uint32Array;
+  /** The items that hold each word, word by word, and where those of a word begin. */
+  holders: Uint32Array;
+  holderStart: Uint32Array;
 }
 
-export function buildWordTable(texts: readonly string[]): WordTable {
+export function buildWordTable({ values, valueStart }: PackedTexts): WordTable {
   const known = new Map<string, number>();
   const ids: number[] = [];
-  const starts = new Uint32Array(texts.length + 1);
-  for (let text = 0; text < texts.length; text++) {
-    for (const word of searchTokens(texts[text]!)) {
+  const idStart = new Uint32Array(values.length + 1);
+  for (let value = 0; value < values.length; value++) {
+    for (const word of searchTokens(values[value]!)) {
       let id = known.get(word);
       if (id === undefined) {
         id = known.size;
@@ -26,63 +36,92 @@ export function buildWordTable(texts: readonly string[]): WordTable {
       }
       ids.push(id);
     }
-    starts[text + 1] = ids.length;
+    idStart[value + 1] = ids.length;
   }
   const words = [...known.keys()];
   return {
+    valueStart,
     words,
     initials: Uint16Array.from(words, (word) => word.charCodeAt(0)),
     finals: Uint16Array.from(words, (word) => word.charCodeAt(word.length - 1)),
     ids: Uint32Array.from(ids),
-    starts,
+    idStart,
+    ...listHolders(ids, idStart, valueStart, words.length),
   };
 }
 
-/** For each word of a query the scores of the table's words; null when one of them matches nothing. */
-export function scoreWords(table: WordTable, query: readonly string[]): Uint8Array[] | null {
-  const scores: Uint8Array[] = [];
-  for (const token of query) {
-    const tokenScores = scoreWordsFor(withSynonyms(token), table);
-    if (!tokenScores) return null;
-    scores.push(tokenScores);
+/**
+ * Finds the items that answer every word of a query, those already marked left out.
+ * @param laterCost added to a word's score for each value of the item before the one that answers it
+ * @returns how many there are
+ */
+export function findWordMatches(
+  table: WordTable,
+  query: readonly string[],
+  laterCost: number,
+  marked: Uint8Array,
+  add: (score: number, item: number) => void,
+): number {
+  const answers = query.map((token) => scoreWords(table, withSynonyms(token)));
+  const rarest = answers.reduce((a, b) => (b.holders < a.holders ? b : a));
+  if (!rarest.holders) return 0;
+  let matches = 0;
+  for (const word of rarest.matching) {
+    for (let i = table.holderStart[word]!; i < table.holderStart[word + 1]!; i++) {
+      const item = table.holders[i]!;
+      if (marked[item]) continue;
+      marked[item] = 1;
+      const score = scoreItem(table, answers, item, laterCost);
+      if (score === null) continue;
+      add(score, item);
+      matches++;
+    }
   }
-  return scores;
+  return matches;
 }
 
-function scoreWordsFor(queryWord: QueryWord, { words, initials, finals }: WordTable): Uint8Array | null {
-  const scores = new Uint8Array(words.length).fill(NO_MATCH);
+/** How the words of the table answer one word of a query. */
+interface WordAnswers {
+  scores: Uint8Array;
+  matching: number[];
+  /** How often the matching words occur. */
+  holders: number;
+}
+
+function scoreWords({ words, initials, finals, holderStart }: WordTable, queryWord: QueryWord): WordAnswers {
+  const answers: WordAnswers = {
+    scores: new Uint8Array(words.length).fill(NO_MATCH),
+    matching: [],
+    holders: 0,
+  };
   const possibleInitials = new Uint8Array(2 ** 16);
   for (const text of [queryWord.text, ...queryWord.synonyms]) possibleInitials[text.charCodeAt(0)] = 1;
   // One edit can't change both ends of a word.
   const final = queryWord.text.charCodeAt(queryWord.text.length - 1);
-  let found = false;
   for (let i = 0; i < words.length; i++) {
     if (!possibleInitials[initials[i]!] && finals[i] !== final) continue;
     const score = tokenMatchScore(queryWord, words[i]!);
-    scores[i] = score;
-    if (score !== NO_MATCH) found = true;
+    if (score === NO_MATCH) continue;
+    answers.scores[i] = score;
+    answers.matching.push(i);
+    answers.holders += holderStart[i + 1]! - holderStart[i]!;
   }
-  return found ? scores : null;
+  return answers;
 }
 
-/**
- * How well the texts from one to before another answer a query together; null when a word of it is missing.
- * @param laterCost added for each text that a word's match stands behind
- */
-export function wordMatchScore(
-  { ids, starts }: WordTable,
-  scores: readonly Uint8Array[],
-  firstText: number,
-  endText: number,
+/** The sum of the best scores for each word of the query; null when one is missing. */
+function scoreItem(
+  { valueStart, ids, idStart }: WordTable,
+  answers: readonly WordAnswers[],
+  item: number,
   laterCost: number,
 ): number | null {
   let sum = 0;
-  for (let token = 0; token < scores.length; token++) {
-    const tokenScores = scores[token]!;
+  for (const { scores } of answers) {
     let best = NO_MATCH;
-    for (let text = firstText, cost = 0; text < endText; text++, cost += laterCost) {
-      for (let i = starts[text]!; i < starts[text + 1]!; i++) {
-        const score = tokenScores[ids[i]!]!;
+    for (let value = valueStart[item]!, cost = 0; value < valueStart[item + 1]!; value++, cost += laterCost) {
+      for (let i = idStart[value]!; i < idStart[value + 1]!; i++) {
+        const score = scores[ids[i]!]!;
         if (score !== NO_MATCH && score + cost < best) best = score + cost;
       }
     }
@@ -90,4 +129,22 @@ export function wordMatchScore(
     sum += best;
   }
   return sum;
+}
+
+function listHolders(
+  ids: readonly number[],
+  idStart: Uint32Array,
+  valueStart: Uint32Array,
+  wordCount: number,
+): Pick<WordTable, 'holders' | 'holderStart'> {
+  const holderStart = new Uint32Array(wordCount + 1);
+  for (const id of ids) holderStart[id + 1]!++;
+  for (let word = 0; word < wordCount; word++) holderStart[word + 1]! += holderStart[word]!;
+  const next = holderStart.slice();
+  const holders = new Uint32Array(ids.length);
+  for (let item = 0; item + 1 < valueStart.length; item++) {
+    const end = idStart[valueStart[item + 1]!]!;
+    for (let i = idStart[valueStart[item]!]!; i < end; i++) holders[next[ids[i]!]!++] = item;
+  }
+  return { holders, holderStart };
 }
