@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { choosePath } from './playback-path';
+
+test.each([
+  // The address wins, whatever the server calls the stream.
+  ['http://tv/live/1.ts', 'text/html', 'mpegts'],
+  ['http://tv/live/1.flv', 'video/mp2t', 'flv'],
+  ['http://tv/1.mpd', 'text/plain', 'dash'],
+  // An HLS address doesn't.
+  ['http://tv/1.m3u8', 'video/mp2t', 'mpegts'],
+  ['http://tv/1.m3u8', 'video/mp4', 'direct'],
+  ['http://tv/1', 'application/dash+xml; charset=utf-8', 'dash'],
+  ['http://tv/1', 'audio/x-mpegurl', 'direct'],
+  ['http://tv/1', 'application/vnd.apple.mpegurl', 'hls'],
+  ['http://tv/1', 'text/xml', 'hls'],
+  ['http://tv/1', '', 'hls'],
+] as const)('%s answered as "%s" plays as %s', (url, type, path) => {
+  expect(choosePath(url, type)).toBe(path);
+});

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import {
+  audioTracksSummary,
+  codecDisplayName,
+  codecKind,
+  type LabelledTrack,
+  resolutionTier,
+  subtitleTracksSummary,
+} from './stream-labels';
+import { formatSubtitleOffset, shiftTextTrackCues } from './subtitle-offset';
+
+test.each([
+  [3840, 1600, '4K'],
+  [1920, 800, '1080p'], // a wide film is cropped in height only
+  [1280, 720, '720p'],
+  [640, 1080, 'SD'],
+  [0, 1080, '1080p'],
+  [0, 0, undefined],
+])('%i x %i is %s', (width, height, label) => {
+  expect(resolutionTier(width, height)?.label).toBe(label);
+});
+
+test.each([
+  ['HVC1.2.4.L153.B0', 'HEVC', 'video'],
+  ['ec-3', 'Dolby Digital+', 'audio'],
+  ['constructor', '', null],
+])('codec %s is "%s"', (codec, name, kind) => {
+  expect([codecDisplayName(codec), codecKind(codec)]).toEqual([name, kind]);
+});
+
+function track(index: number, label: string, active = false): LabelledTrack {
+  return { index, label, lang: '', active };
+}
+
+test('summaries name the chosen track and count the choices of the stream', () => {
+  expect(audioTracksSummary([track(0, 'A'), track(1, 'B', true)])).toBe('B (2)');
+  expect(audioTracksSummary([track(0, 'A')])).toBe('A');
+  expect(subtitleTracksSummary([track(0, 'A'), track(1, 'B'), track(2, 'C'), track(-100, 'found')])).toBe(
+    'Off (3)',
+  );
+  expect(subtitleTracksSummary([track(-100, 'found online')])).toBe('');
+});
+
+test.each([
+  [0.13, '+0.25 s'],
+  [-0.5, '-0.50 s'],
+  [75, '+60.00 s'],
+  [-0.1, '0.00 s'],
+  [Number.NaN, '0.00 s'],
+])('a subtitle offset of %f reads %s', (seconds, text) => {
+  expect(formatSubtitleOffset(seconds)).toBe(text);
+});
+
+test('moving subtitles twice counts from where they were', () => {
+  const texts = document.createElement('video').addTextTrack('subtitles');
+  texts.mode = 'hidden';
+  texts.addCue(new VTTCue(10, 12, 'Hello'));
+  shiftTextTrackCues(texts, 5);
+  shiftTextTrackCues(texts, -1);
+  expect(texts.cues?.[0]).toMatchObject({ startTime: 9, endTime: 11 });
+});
