@@ -80,15 +80,15 @@ export function parseChannelName(name: string, group = ''): ChannelNameParts {
 }
 
 /** The words of a name in the form in which different spellings agree. */
-export function channelKeywords(words: readonly string[]): string[] {
+function channelKeywords(words: readonly string[]): string[] {
   return words.map((word) => word.split('+').map(keywordPart).join('plus')).filter((word) => word !== '');
 }
 
-export function alphanumericLower(text: string): string {
+function alphanumericLower(text: string): string {
   return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
 }
 
-export function isChannelQualityTag(word: string): boolean {
+function isChannelQualityTag(word: string): boolean {
   return CHANNEL_QUALITY_TAGS.has(word.toUpperCase()) || /^(?:[0-9]{3,4}p|(?:[0-9]{2,3})?fps)$/i.test(word);
 }
 

@@ -201,7 +201,7 @@ export class ChannelHealthStore {
   }
 }
 
-export function healthSummary(channels: readonly Channel[], records: HealthRecords): ChannelHealthSummary {
+function healthSummary(channels: readonly Channel[], records: HealthRecords): ChannelHealthSummary {
   const summary = { total: channels.length, unknown: 0, healthy: 0, suspect: 0, unavailable: 0 };
   for (const channel of channels) summary[records.get(streamKey(channel))?.status ?? 'unknown']++;
   return summary;

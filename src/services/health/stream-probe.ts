@@ -7,7 +7,7 @@ import { readBody } from '../net/response-body';
 import { isDashManifest } from '../streams/dash-manifest';
 
 /** What a server answers to a short request. */
-export interface ChannelProbe {
+interface ChannelProbe {
   /** The beginning of the body. */
   bytes: Uint8Array;
   /** Lower case; empty when the server names none. */
@@ -32,7 +32,7 @@ const FAILURE_CODES = new Set([
 const NO_STREAM = /^(?:<!doctype html|<html|\{")/i;
 
 /** Fails with an error whose message is a failure code. */
-export async function probeStream(
+async function probeStream(
   url: string,
   headers: RequestHeaders = {},
   signal?: AbortSignal,

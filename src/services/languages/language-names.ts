@@ -56,7 +56,7 @@ export function languageSortName(code: string): string {
 }
 
 /** A picker code's name in the language itself, or '' when it can't be drawn. */
-export function displayableNativeName(code: string): string {
+function displayableNativeName(code: string): string {
   const name = CHINESE_VARIANTS[code]?.native ?? nativeLanguageName(code);
   return isDisplayableText(name) ? name : '';
 }

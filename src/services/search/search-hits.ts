@@ -11,7 +11,7 @@ export interface SearchHits<T> {
 export const TIER_WHOLE_TEXT = 0;
 export const TIER_TEXT_START = 1;
 export const TIER_WORD_START = 2;
-export const TIER_INSIDE_WORD = 3;
+const TIER_INSIDE_WORD = 3;
 
 /** How well a query found at some place of a text fits there; the lowest is the best. */
 export function substringTier(text: string, query: string, at: number): number {

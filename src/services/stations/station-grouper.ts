@@ -80,7 +80,7 @@ export class ChannelVersionGrouper {
     return this.stations;
   }
 
-  isEventCategory(category: string): boolean {
+  private isEventCategory(category: string): boolean {
     return this.categoryParts(category).events;
   }
 
