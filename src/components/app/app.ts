@@ -144,7 +144,7 @@ export class App implements AppParts {
   }
 
   private listenToPointer(): void {
-    document.documentElement.classList.add('pointer');
+    document.documentElement.classList.add('pointer', 'keys-active'); // until the pointer moves
     mountPointerBack(() => pointerBack(this));
     installBoxClosing(() => this.back());
     new PointerEdges(this).init();
