@@ -1,103 +1,296 @@
 /** The live television view: groups, stations and a preview. The first thing a viewer sees. */
 
-import type { CatchupInfo } from '../../services/guide/guide-types';
+import { channelStore } from '../../services/channels/channel-store';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
+import { stationTitle } from '../../services/stations/station-versions';
+import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
+import { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { ListContents } from './list-contents';
+import { type CreateListEditor, type ListEditor, NO_EDITOR } from './list-editor';
+import { ListFocus } from './list-focus';
+import { handleListKey } from './list-keys';
+import { ListView } from './list-view';
+import { LiveActions } from './live-actions';
+import { LivePreview, type SelectChannel } from './live-preview';
 import type { LiveScope } from './live-scope';
+import { listenToPointer } from './pointer-events';
 
-export type { LiveScope } from './live-scope';
-
-export type PlaybackMode = 'mini' | 'full';
-
-/** Plays a channel, or a programme of its archive; full screen unless asked otherwise. */
-export type SelectChannel = (
-  index: number,
-  catchup?: CatchupInfo,
-  scope?: LiveScope | null,
-  mode?: PlaybackMode,
-) => void;
+export type { PlaybackMode, SelectChannel } from './live-preview';
 
 const nothing = () => {};
 
 export class ChannelList {
+  private readonly navigator: SpatialNavigator;
+  private readonly editor: ListEditor;
+  private readonly contents: ListContents;
+  private readonly preview: LivePreview;
+  private readonly actions: LiveActions;
+  private readonly view: ListView;
+  private readonly focus: ListFocus;
+
   constructor(
-    readonly container: HTMLElement,
-    readonly onChannelSelect: SelectChannel,
-    readonly onChannelsChanged: () => void = nothing,
-    readonly onEpgMappingChanged: () => void = nothing,
-    readonly onEpgOffsetChanged: () => void = nothing,
-    readonly onStopPreview: () => void = nothing,
-    readonly onPreviewLayout: () => void = nothing,
-    readonly onReload: () => void = nothing,
-  ) {}
+    private readonly container: HTMLElement,
+    onChannelSelect: SelectChannel,
+    onChannelsChanged: () => void = nothing,
+    onEpgMappingChanged: () => void = nothing,
+    onEpgOffsetChanged: () => void = nothing,
+    onStopPreview: () => void = nothing,
+    onPreviewLayout: () => void = nothing,
+    onReload: () => void = nothing,
+    createEditor: CreateListEditor = () => NO_EDITOR,
+  ) {
+    const render = (full?: boolean) => this.render(full);
+    const navigator = new SpatialNavigator(container, (element) => this.onFocusChange(element));
+    const editor = createEditor(container, navigator, {
+      render,
+      moveListFocus: (delta) => this.focus.moveRow(delta),
+      onChannelsChanged,
+      onEpgMappingChanged,
+      onEpgOffsetChanged,
+      getCurrentGroup: () => this.contents.group,
+      getCurrentPlaylist: () => this.contents.playlist,
+      showGroup: (id) => this.unfoldGroup(id),
+      collapseGroup: (id) => this.foldGroup(id),
+      groupFold: (id) => this.contents.foldOf(id),
+      setLocation: (group, playlist) => this.setLocation(group, playlist),
+    });
+    const contents = new ListContents(editor);
+    const preview = new LivePreview({ contents, render, play: onChannelSelect, stop: onStopPreview });
+    const actions = new LiveActions({
+      contents,
+      editor,
+      preview,
+      render,
+      showGroup: (id) => this.switchGroup(id),
+      enterEditMode: () => this.enterEditMode(),
+      focusedChannel: () => this.focus.focusedChannel,
+      focusGroups: () => this.focus.focusGroups(),
+      focusActions: () => this.focus.focusActions(),
+      onChannelsChanged,
+      onReload,
+    });
+    const view = new ListView({ container, navigator, editor, contents, preview, actions, onPreviewLayout });
+    const { rail, channels } = view;
+    this.navigator = navigator;
+    this.editor = editor;
+    this.contents = contents;
+    this.preview = preview;
+    this.actions = actions;
+    this.view = view;
+    this.focus = new ListFocus({ container, navigator, contents, preview, rail, channels, render });
+    this.listen();
+  }
 
   /** True while channels are edited or favourites managed. */
   get isEditing(): boolean {
-    return false;
+    return this.contents.isRaw;
   }
 
   get versionPickerVisible(): boolean {
-    return false;
+    return this.preview.picker.visible;
   }
 
-  /** Draws the view. `full` after changes of state; false after scrolling and focus moves. */
-  render(_full = true): void {}
+  /** Draws the view. `full` after changes of state; false after scrolling, focus moves and preview changes. */
+  render(full = true): void {
+    this.view.draw(full);
+  }
+
+  // Keys and focus
 
   /** False when the action is left to the application: an unused "up" leads to the tab bar. */
-  handleAction(_action: KeyAction, _detail?: KeyDetail): boolean {
-    return false;
+  handleAction(action: KeyAction, detail?: KeyDetail): boolean {
+    if (this.actions.handleAction(action)) return true;
+    if (this.preview.picker.handleAction(action) || this.editor.handleAction(action)) return true;
+    const { navigator, contents, editor, focus, preview, actions } = this;
+    const context = { navigator, contents, editor, focus, preview, actions };
+    return handleListKey(
+      {
+        ...context,
+        selectGroup: (id) => this.selectGroup(id),
+        selectPlaylist: (id) => this.switchPlaylist(id),
+        toggleCategoryView: () => this.toggleCategoryView(),
+      },
+      action,
+      detail,
+    );
   }
 
   /** Closes the innermost open layer; false when nothing was open. */
   handleBack(): boolean {
-    return false;
+    if (this.actions.handleBack() || this.preview.picker.handleAction('back')) return true;
+    if (!this.preview.end()) return this.editor.handleBack();
+    this.render(false);
+    return true;
   }
 
-  highlightEntryPoint(): void {}
+  highlightEntryPoint(): void {
+    this.focus.focusEntryPoint();
+  }
 
-  clearFocusRing(): void {}
+  clearFocusRing(): void {
+    this.navigator.clearHighlight();
+  }
 
-  restoreFocusRing(): void {}
+  restoreFocusRing(): void {
+    const { focused } = this.navigator;
+    if (focused && this.container.contains(focused)) this.navigator.focus(focused);
+    else this.highlightEntryPoint();
+  }
 
   currentScope(): LiveScope {
-    return { group: ALL_CHANNELS };
+    return this.contents.scope;
   }
 
-  enterEditMode(_group?: string): void {}
+  enterEditMode(group = this.contents.group): void {
+    if (!this.editor.isPresent) return;
+    this.preview.end();
+    this.editor.enterEditMode(group);
+  }
 
-  exitEditMode(): void {}
+  exitEditMode(): void {
+    this.editor.exitEditMode();
+  }
 
-  setPlaying(_index: number, _catchupStart: number | null = null): void {}
+  // What plays
 
-  setPreviewIndex(_index: number): void {}
+  setPlaying(index: number, catchupStart: number | null = null): void {
+    this.preview.setPlaying(index, catchupStart);
+  }
+
+  setPreviewIndex(index: number): void {
+    this.preview.previewIndex = index;
+  }
 
   getPreviewIndex(): number {
-    return -1;
+    return this.preview.previewIndex;
   }
 
-  clearPreview(): void {}
-
-  /** The viewer leaves the full screen; the channel goes on in the preview. */
-  prepareReturnFromPlayer(_index: number): void {}
-
-  liveDisplayName(_index: number): string {
-    return '';
+  clearPreview(): void {
+    this.preview.previewIndex = -1;
   }
 
-  liveVersionCount(_index: number): number {
-    return 0;
+  /** The viewer leaves the full screen; a live channel goes on in the preview. */
+  prepareReturnFromPlayer(index: number): void {
+    this.preview.returnFromPlayer(index);
   }
 
-  liveVersionIndexes(_index: number): number[] {
-    return [];
+  liveDisplayName(index: number): string {
+    const station = this.contents.stationOf(index);
+    return station ? stationTitle(station) : (channelStore.getByIndex(index)?.name ?? '');
+  }
+
+  liveVersionCount(index: number): number {
+    return this.contents.stationOf(index)?.versions.length ?? 0;
+  }
+
+  /** The channel itself is among them. */
+  liveVersionIndexes(index: number): number[] {
+    return this.contents.stationOf(index)?.versions.map(({ globalIndex }) => globalIndex) ?? [];
   }
 
   /** Opens the versions of a station over the player; false when it has only one. */
-  openPlayerVersionPicker(_index: number): boolean {
-    return false;
+  openPlayerVersionPicker(index: number): boolean {
+    return this.preview.openPlayerVersions(index);
   }
 
-  handleVersionPickerAction(_action: KeyAction): boolean {
-    return false;
+  handleVersionPickerAction(action: KeyAction): boolean {
+    return this.preview.picker.handleAction(action);
+  }
+
+  // Groups and sources
+
+  /** A folder opens and closes in place as well as being shown. */
+  private selectGroup(id: string): void {
+    const { contents } = this;
+    const fold = contents.foldOf(id);
+    if (fold === 'open' && id === contents.group) contents.expanded.delete(id);
+    else if (fold !== 'none') contents.expanded.add(id);
+    if (id === contents.group) this.render();
+    else this.switchGroup(id);
+  }
+
+  private switchGroup(id: string): void {
+    const { contents } = this;
+    if (id === contents.group) return;
+    StorageService.setLiveGroup(id);
+    this.setLocation(id, contents.playlist);
+    this.render();
+  }
+
+  private switchPlaylist(id: string): void {
+    const { group, playlist } = this.contents;
+    if (id === playlist && group === ALL_CHANNELS) return;
+    this.setLocation(ALL_CHANNELS, id);
+    this.render();
+  }
+
+  private toggleCategoryView(): void {
+    const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
+    StorageService.setLiveCategoryView(next);
+    this.setLocation(ALL_CHANNELS, this.contents.playlist);
+    this.render();
+  }
+
+  private unfoldGroup(id: string): void {
+    const { contents } = this;
+    if (contents.foldOf(id) !== 'none') contents.expanded.add(id);
+    if (id === contents.group) this.render();
+    else this.switchGroup(id);
+  }
+
+  private foldGroup(id: string): void {
+    this.contents.expanded.delete(id);
+    this.render();
+  }
+
+  /** Neither drawn nor stored here. */
+  private setLocation(group: string, playlist: string): void {
+    const { contents } = this;
+    if (group === contents.group && playlist === contents.playlist) return;
+    contents.group = group;
+    contents.playlist = playlist;
+    this.view.scrollToTop();
+  }
+
+  // Events
+
+  private onFocusChange(element: HTMLElement | null): void {
+    this.editor?.trackFocus(element);
+    const side = this.container.querySelector('.live-side');
+    side?.classList.toggle('is-open', side.contains(element));
+  }
+
+  private listen(): void {
+    const { container, view, editor } = this;
+    listenToPointer(container, {
+      onClick: (element) => {
+        if (editor.consumePointerClick()) return;
+        this.navigator.focus(element);
+        this.handleAction('select');
+      },
+      onLeave: () => {
+        this.clearFocusRing();
+        editor.finishPointerDrag();
+      },
+      onLeaveActions: () => {
+        if (this.navigator.focused?.dataset.liveAction !== undefined) this.focus.focusGroups();
+      },
+    });
+    container.addEventListener('scroll', ({ target }) => view.onScroll(target), true);
+    container.addEventListener(
+      'error',
+      ({ target }) => {
+        if (target instanceof HTMLImageElement && target.matches('.channel-logo')) view.dropLogo(target.src);
+      },
+      true,
+    );
+    document.addEventListener('loadedmetadata', ({ target }) => this.showResolution(target), true);
+  }
+
+  private showResolution(media: EventTarget | null): void {
+    const text = this.container.querySelector('[data-preview-resolution]');
+    if (!text || !(media instanceof HTMLVideoElement) || !media.videoWidth || !media.videoHeight) return;
+    text.textContent = `${media.videoWidth}x${media.videoHeight}`;
   }
 }

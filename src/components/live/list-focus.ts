@@ -1,0 +1,125 @@
+/** Where the focus goes in the live list: among rows that are only drawn near the window, and between columns. */
+
+import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import type { ListContents } from './list-contents';
+import type { LivePreview } from './live-preview';
+import type { VirtualColumn } from './virtual-column';
+
+export interface ListFocusContext {
+  readonly container: HTMLElement;
+  readonly navigator: SpatialNavigator;
+  readonly contents: ListContents;
+  readonly rail: VirtualColumn;
+  readonly channels: VirtualColumn;
+  readonly preview: Pick<LivePreview, 'playingIndex'>;
+  readonly render: (full?: boolean) => void;
+}
+
+export class ListFocus {
+  /** The action column is entered on it. */
+  lastAction = 'favorites';
+
+  constructor(private readonly context: ListFocusContext) {}
+
+  /** The channel of the focused row, or -1. */
+  get focusedChannel(): number {
+    return Number(this.context.navigator.focused?.dataset.channelIndex ?? -1);
+  }
+
+  /** Moves within the rail or the channel column; false at their ends and elsewhere. */
+  moveRow(delta: 1 | -1): boolean {
+    const { contents, rail, channels, navigator } = this.context;
+    const { groupPosition, listPosition } = navigator.focused?.dataset ?? {};
+    if (groupPosition !== undefined) {
+      const target = Number(groupPosition) + delta;
+      if (target < 0 || target >= contents.entries.length) return false;
+      // The row above comes along, as the region's name may lie over it.
+      const revealed = delta < 0 && target > 0 && rail.reveal(target - 1);
+      const moved = rail.reveal(target) || revealed;
+      return this.focusMoved(rail, moved, `[data-group-position="${target}"]`);
+    }
+    if (listPosition === undefined) return false;
+    const target = Number(listPosition) + delta;
+    if (target < 0 || target >= contents.rows.length) return false;
+    return this.focusMoved(channels, channels.reveal(target), `[data-list-position="${target}"]`);
+  }
+
+  /** Shows the row of a channel and focuses it, in a wider group or source when the current one has none. */
+  revealChannel(index: number): boolean {
+    const { contents } = this.context;
+    if (contents.isRecent && this.focusRecent(index)) return true;
+    const position = contents.widenTo(index);
+    if (position < 0) return false;
+    this.focusRow(position);
+    return true;
+  }
+
+  /** Focuses a row of the channel column, scrolling only when it isn't in sight. */
+  focusRow(position: number): void {
+    const { channels, render } = this.context;
+    if (channels.reveal(position)) channels.center(position);
+    render(false);
+    this.focusSelector(`[data-list-position="${position}"]`);
+  }
+
+  /** Where the viewer comes in: at the channel that plays, else where they were, else at the top. */
+  focusEntryPoint(): void {
+    const { contents, preview, rail, channels, navigator } = this.context;
+    rail.writeOffset(); // what was written while the view was hidden is lost
+    if (!contents.isRecent) channels.writeOffset();
+    if (preview.playingIndex >= 0 && this.revealChannel(preview.playingIndex)) return;
+    if (!this.focusChannels() && !this.focusGroups()) navigator.focusFirst();
+  }
+
+  focusChannels(): boolean {
+    const { navigator, contents } = this.context;
+    const column = this.find('.channel-column');
+    if (!column) return false;
+    const playing = contents.findRow(this.context.preview.playingIndex);
+    const preferred =
+      this.find(`[data-list-position="${playing}"]`) ??
+      this.find('[data-list-position="0"]') ??
+      this.find('.channel-row');
+    return navigator.enter(column, preferred);
+  }
+
+  focusGroups(): boolean {
+    const { contents, rail, render } = this.context;
+    const position = Math.max(
+      0,
+      contents.entries.findIndex(({ id }) => id === contents.group),
+    );
+    if (rail.reveal(position)) render(false);
+    return this.focusSelector(`[data-group-position="${position}"]`) || this.focusSelector('.group-row');
+  }
+
+  focusActions(): boolean {
+    const actions = `[data-live-action="${this.lastAction}"]`;
+    return this.focusSelector(actions) || this.focusSelector('[data-live-action]');
+  }
+
+  focusTabs(): boolean {
+    return this.focusSelector('.source-tab.active') || this.focusSelector('.source-tab');
+  }
+
+  focusSelector(selector: string): boolean {
+    const element = this.find(selector);
+    if (element) this.context.navigator.focus(element);
+    return element !== null;
+  }
+
+  private focusRecent(index: number): boolean {
+    return this.focusSelector(`[data-recent-index][data-channel-index="${index}"]`);
+  }
+
+  /** @param moved whether the column had to scroll for the target */
+  private focusMoved(column: VirtualColumn, moved: boolean, selector: string): boolean {
+    if (moved) column.writeOffset();
+    if (moved || column.isPending || !this.find(selector)) column.draw();
+    return this.focusSelector(selector);
+  }
+
+  private find(selector: string): HTMLElement | null {
+    return this.context.container.querySelector(selector);
+  }
+}

@@ -1,0 +1,135 @@
+/** The whole live list: actions, groups, stations and the preview, side by side. */
+
+import type { MessageKey } from '../../i18n/messages/en';
+import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { FAVORITES } from '../../services/playlist/channel';
+import { stationTitle } from '../../services/stations/station-versions';
+import { StorageService } from '../../services/storage/storage-service';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { actionColumnMarkup } from './action-column';
+import type { ListContents } from './list-contents';
+import type { ListEditor } from './list-editor';
+import type { LiveActions } from './live-actions';
+import type { LivePreview } from './live-preview';
+import { previewMarkup } from './preview-markup';
+import { regionHeader } from './rail-entries';
+import { railMarkup } from './rail-markup';
+import { classNames, type RowMarks, recentRow, stationRow } from './row-markup';
+import { COLUMN_FADE, type VirtualColumn } from './virtual-column';
+
+/** It lies over the top of the rail. */
+const REGION_HEADER_HEIGHT = 42;
+
+export interface ListMarkupContext {
+  readonly contents: ListContents;
+  readonly editor: ListEditor;
+  readonly preview: Pick<LivePreview, 'previewIndex' | 'playingCatchupStart' | 'isPlaying'>;
+  readonly actions: Pick<LiveActions, 'buttons' | 'favoriteMode'>;
+  readonly rail: VirtualColumn;
+  readonly channels: VirtualColumn;
+  readonly failedLogos: ReadonlySet<string>;
+}
+
+/** @param isActing the focus is in the action column */
+export function listMarkup(context: ListMarkupContext, isActing: boolean): SafeMarkup {
+  const { contents, editor, actions } = context;
+  const { isChannelEditing, isManagingFavorites } = editor;
+  const hasHints =
+    !isChannelEditing && contents.group === FAVORITES && (isManagingFavorites || contents.rows.length > 0);
+  const states = classNames({
+    editing: isChannelEditing,
+    'favorite-managing': isManagingFavorites,
+    'has-preview': !contents.isRaw,
+    'has-channel-hints': hasHints,
+  });
+  const digits = String(channelStore.channels.length).length;
+  return html`<div class="live-list ${states}" style="--column-fade:${COLUMN_FADE}px;--number-digits:${digits}">
+    ${
+      isManagingFavorites
+        ? null
+        : actionColumnMarkup(actions.buttons, { isOpen: isActing, isEditing: isChannelEditing })
+    }
+    ${groupsMarkup(context)}
+    <div class="channel-column" data-key="channel-column" data-nav-container data-nav-enter="last-focused">
+      ${columnMarkup(context)}
+    </div>
+    ${contents.isRaw ? null : paneMarkup(context)}
+    ${editor.renderFooter(hasHints)}
+    ${editor.renderGroupPicker()}
+  </div>`;
+}
+
+/** The stations near the column's window. */
+export function stationRowsMarkup(context: ListMarkupContext): SafeMarkup {
+  const { channels, contents } = context;
+  const { rows } = contents;
+  const { start, end } = channels.rangeOf(rows.length);
+  const marks = rowMarks(context);
+  return html`${rows.slice(start, end).map((station, i) => stationRow(station, start + i, channels.topOf(start + i), marks))}`;
+}
+
+function groupsMarkup({ contents, editor, rail }: ListMarkupContext): SafeMarkup {
+  const { entries, playlist, group, usesSimpleCategories } = contents;
+  const { start, end } = rail.rangeOf(entries.length);
+  return railMarkup({
+    channelCount: contents.countOf(entries[0]!),
+    tabs: channelStore.playlistTabs,
+    playlist,
+    group,
+    regionHeader: regionHeader(entries, rail.positionAt(REGION_HEADER_HEIGHT)),
+    rows: entries.slice(start, end).map((entry, i) => ({
+      entry,
+      position: start + i,
+      top: rail.topOf(start + i),
+      count: contents.countOf(entry),
+    })),
+    height: rail.topOf(entries.length),
+    isSimple: usesSimpleCategories,
+    editor,
+  });
+}
+
+function columnMarkup(context: ListMarkupContext): SafeMarkup {
+  const { contents, channels } = context;
+  const { rows, recentItems } = contents;
+  if (contents.isRecent && recentItems.length > 0) {
+    const marks = rowMarks(context);
+    return html`${recentItems.map((item, position) =>
+      recentRow(item, position, contents.stationOf(item.channelIndex), marks),
+    )}`;
+  }
+  if (rows.length === 0) return html`<p class="column-message">${translate(emptyMessage(contents))}</p>`;
+  return html`<div class="list-spacer" data-key="channel-list-spacer" style="height:${channels.topOf(rows.length)}px">
+    ${stationRowsMarkup(context)}
+  </div>`;
+}
+
+function emptyMessage({ isRecent, playlist }: ListContents): MessageKey {
+  if (isRecent) return 'channel.recentEmpty';
+  if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
+  return (StorageService.getPlaylistFailStreaks()[playlist] ?? 0) > 0
+    ? 'channel.sourceFailed'
+    : 'channel.empty';
+}
+
+function paneMarkup({ contents, preview, failedLogos }: ListMarkupContext): SafeMarkup {
+  const channel = channelStore.getByIndex(preview.previewIndex);
+  if (!channel) return previewMarkup(null);
+  const station = contents.stationOf(preview.previewIndex);
+  const name = station ? stationTitle(station) : channel.name;
+  return previewMarkup({ channel, name, station, failedLogos });
+}
+
+function rowMarks({ contents, editor, preview, actions, failedLogos }: ListMarkupContext): RowMarks {
+  return {
+    favorites: new Set(StorageService.getFavorites()),
+    hidesStars: contents.group === FAVORITES,
+    favoriteMode: actions.favoriteMode,
+    isRaw: contents.isRaw,
+    failedLogos,
+    editor,
+    isPlaying: (index) => preview.isPlaying(index),
+    playingCatchupStart: preview.playingCatchupStart,
+  };
+}

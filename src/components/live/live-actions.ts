@@ -1,0 +1,149 @@
+/** What the buttons of the action column do, and the questions they ask. */
+
+import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { FAVORITES } from '../../services/playlist/channel';
+import { streamKey } from '../../services/sources/stream-keys';
+import { type ChannelVersionGroup, prepareChannelVersions } from '../../services/stations/station-versions';
+import { StorageService } from '../../services/storage/storage-service';
+import { liveCountriesPickerConfig } from '../onboarding/picker-configs';
+import { ChecklistPicker } from '../toolkit/checklist-picker';
+import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
+import type { KeyAction } from '../toolkit/key-action';
+import { showToast } from '../toolkit/toast';
+import { actionButtons, type LiveAction, type LiveActionId } from './action-column';
+import type { ListContents } from './list-contents';
+import type { ListEditor } from './list-editor';
+import type { LivePreview } from './live-preview';
+
+export interface LiveActionsContext {
+  readonly contents: Pick<ListContents, 'group' | 'playlist'>;
+  readonly editor: ListEditor;
+  readonly preview: Pick<LivePreview, 'previewIndex' | 'playingIndex' | 'playFull' | 'end'>;
+  render(full?: boolean): void;
+  showGroup(id: string): void;
+  enterEditMode(): void;
+  /** The channel of the focused row, or -1. */
+  focusedChannel(): number;
+  focusGroups(): void;
+  focusActions(): void;
+  onChannelsChanged(): void;
+  onReload(): void;
+}
+
+export class LiveActions {
+  /** While on, OK on a station adds it to the favourites or takes it out. */
+  favoriteMode = false;
+  private readonly countries = new ChecklistPicker();
+  private readonly reloadPrompt = new ConfirmationPrompt();
+
+  constructor(private readonly context: LiveActionsContext) {}
+
+  get buttons(): LiveAction[] {
+    const { editor } = this.context;
+    return actionButtons({
+      favoriteMode: this.favoriteMode,
+      canEdit: editor.isPresent,
+      isEditing: editor.isChannelEditing,
+      hasRegions: channelStore.getLiveRegions().length > 0,
+    });
+  }
+
+  run(id: LiveActionId): void {
+    const { editor } = this.context;
+    switch (id) {
+      case 'favorites':
+        this.setFavoriteMode(false);
+        this.context.showGroup(FAVORITES);
+        this.context.focusGroups();
+        break;
+      case 'favorite-mode':
+        this.setFavoriteMode(!this.favoriteMode);
+        break;
+      case 'edit':
+        this.setFavoriteMode(false);
+        if (editor.isChannelEditing) editor.exitEditMode();
+        else this.context.enterEditMode();
+        break;
+      case 'fullscreen':
+        this.goFullscreen();
+        break;
+      case 'countries':
+        this.chooseCountries();
+        break;
+      case 'reload':
+        this.askForReload();
+    }
+  }
+
+  setFavoriteMode(on: boolean): void {
+    if (on === this.favoriteMode) return;
+    this.favoriteMode = on;
+    if (on) {
+      this.context.preview.end();
+      showToast(translate('live.favoriteModeOn'));
+    }
+    this.context.render(false);
+  }
+
+  /** True while a question is open: it takes every action. */
+  handleAction(action: KeyAction): boolean {
+    return this.reloadPrompt.handleAction(action) || this.countries.handleAction(action);
+  }
+
+  /** Closes the innermost layer of the actions, favourite mode among them. */
+  handleBack(): boolean {
+    if (this.reloadPrompt.handleAction('back')) return true;
+    if (this.favoriteMode) {
+      this.setFavoriteMode(false);
+      return true;
+    }
+    return this.countries.handleAction('back');
+  }
+
+  private goFullscreen(): void {
+    const { preview } = this.context;
+    const candidates = [preview.previewIndex, this.context.focusedChannel(), preview.playingIndex];
+    const index = candidates.find((candidate) => candidate >= 0) ?? -1;
+    if (channelStore.getByIndex(index)) preview.playFull(index);
+    else showToast(translate('live.fullscreenNothing'));
+  }
+
+  private chooseCountries(): void {
+    this.countries.show({
+      ...liveCountriesPickerConfig(StorageService.getLiveCountries()),
+      onDone: (choice, changed) => {
+        this.context.focusActions();
+        if (changed) void this.applyCountries(choice);
+      },
+    });
+  }
+
+  private async applyCountries(choice: readonly string[] | null): Promise<void> {
+    await channelStore.setLiveCountries(choice);
+    await prepareChannelVersions(this.context.contents.playlist);
+    this.context.onChannelsChanged();
+    this.context.render();
+    this.context.focusActions();
+  }
+
+  private askForReload(): void {
+    this.reloadPrompt.show({
+      title: translate('live.reloadTitle'),
+      message: translate('live.reloadMessage'),
+      confirmLabel: translate('live.actionReload'),
+      cancelLabel: translate('common.cancel'),
+      onConfirm: () => this.context.onReload(),
+      onCancel: () => this.context.focusActions(),
+    });
+  }
+}
+
+/** Any starred version makes the station a favourite: then all stars go, else its primary gets one. */
+export function toggleStationFavorite({ versions, primary }: ChannelVersionGroup): void {
+  const favorites = StorageService.getFavorites();
+  const keys = new Set(versions.map(({ channel }) => streamKey(channel)));
+  const others = favorites.filter((key) => !keys.has(key));
+  const wasFavorite = others.length < favorites.length;
+  StorageService.setFavorites(wasFavorite ? others : [...favorites, streamKey(primary.channel)]);
+}

@@ -1,0 +1,89 @@
+/** What the group rail lists, and which group the list opens with. */
+
+import { translate } from '../../i18n/translate';
+import { groupDisplayName } from '../../services/channels/group-label';
+import { regionLabel } from '../../services/channels/region-label';
+import { eventsParentId, type SimpleCategory } from '../../services/channels/simple-categories';
+import {
+  ALL_CHANNELS,
+  FAVORITES,
+  RECENTLY_WATCHED,
+  SIMPLE_GROUP_PREFIX,
+  sourceGroupId,
+} from '../../services/playlist/channel';
+
+/** The switch between simple and provider categories. It stands among the groups but is none. */
+export const VIEW_TOGGLE_ID = 'view-toggle';
+
+export interface GroupEntry {
+  id: string;
+  label: string;
+  builtin?: 'all' | 'favorites' | 'recently-watched';
+  /** Only for simple categories: how deep the entry lies in their tree. */
+  depth?: 0 | 1 | 2;
+  expandable?: boolean;
+  expanded?: boolean;
+  /** A folder of events, or in one. */
+  events?: boolean;
+}
+
+/** The entries above the categories. */
+export function builtinEntries(withToggle: boolean): GroupEntry[] {
+  const entries: GroupEntry[] = [
+    { id: ALL_CHANNELS, label: translate('common.all'), builtin: 'all' },
+    { id: FAVORITES, label: translate('channel.favorites'), builtin: 'favorites' },
+    { id: RECENTLY_WATCHED, label: translate('channel.recentlyWatched'), builtin: 'recently-watched' },
+  ];
+  if (withToggle) entries.push({ id: VIEW_TOGGLE_ID, label: translate('live.simpleCategories') });
+  return entries;
+}
+
+export function providerGroupEntries(groups: readonly string[]): GroupEntry[] {
+  return groups.map((group) => ({ id: sourceGroupId(group), label: groupDisplayName(group) }));
+}
+
+/** The part of the category tree that is unfolded. */
+export function simpleGroupEntries(
+  categories: readonly SimpleCategory[],
+  expandedIds: ReadonlySet<string>,
+): GroupEntry[] {
+  return categories.flatMap((category, position) => {
+    const { id, depth, region } = category;
+    if (depth >= 1 && !expandedIds.has(SIMPLE_GROUP_PREFIX + region)) return [];
+    if (depth === 2 && !expandedIds.has(eventsParentId(id))) return [];
+    const expandable = (categories[position + 1]?.depth ?? 0) > depth;
+    return {
+      id,
+      label: regionLabel(category),
+      depth,
+      expandable,
+      expanded: expandable && expandedIds.has(id),
+      events: eventsParentId(id) !== '',
+    };
+  });
+}
+
+/** The folders that hold a simple category, outermost first; they stay open while it is shown. */
+export function foldersAround(groupId: string): string[] {
+  const region = /^simple:[^/~]+/.exec(groupId)?.[0];
+  if (!region || region === groupId) return [];
+  const events = eventsParentId(groupId);
+  return events && events !== groupId ? [region, events] : [region];
+}
+
+/** The region whose nested entries stand at the given position; nothing where a top entry does. */
+export function regionHeader(entries: readonly GroupEntry[], position: number): string {
+  if (!entries[position]?.depth) return '';
+  return entries.slice(0, position).findLast(({ depth }) => depth === 0)?.label ?? '';
+}
+
+/** What the list opens with: the group shown last, else what the viewer has made their own. */
+export function startGroup(
+  entries: readonly GroupEntry[],
+  stored: string | null,
+  has: { favorites(): boolean; recent(): boolean },
+): string {
+  if (stored && stored !== VIEW_TOGGLE_ID && entries.some(({ id }) => id === stored)) return stored;
+  if (has.favorites()) return FAVORITES;
+  return has.recent() ? RECENTLY_WATCHED : ALL_CHANNELS;
+}

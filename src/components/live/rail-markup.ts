@@ -1,0 +1,94 @@
+/** The group rail: how many channels there are, the sources' tabs, and the groups. */
+
+import { translate, translatePlural } from '../../i18n/translate';
+import { groupIconMarkup } from '../../services/channels/group-icons';
+import type { PlaylistTab } from '../../services/playlist/channel';
+import { SIMPLE_GROUP_PREFIX, SOURCE_GROUP_PREFIX } from '../../services/playlist/channel';
+import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import type { ListEditor } from './list-editor';
+import { type GroupEntry, VIEW_TOGGLE_ID } from './rail-entries';
+import { classNames } from './row-markup';
+
+/** An entry with what the rail shows about it. */
+export interface RailRow {
+  entry: GroupEntry;
+  position: number;
+  top: number;
+  count: number;
+}
+
+export interface RailView {
+  channelCount: number;
+  tabs: readonly PlaylistTab[];
+  playlist: string;
+  group: string;
+  /** The region that the topmost entries belong to. */
+  regionHeader: string;
+  rows: readonly RailRow[];
+  height: number;
+  isSimple: boolean;
+  editor: ListEditor;
+}
+
+export function railMarkup(view: RailView): SafeMarkup {
+  const { tabs, regionHeader } = view;
+  return html`<div class="group-rail ${tabs.length > 1 ? 'has-tabs' : ''}" data-key="group-rail" data-nav-container>
+    <div class="group-rail-count">${translatePlural('channel.count', view.channelCount)}</div>
+    ${tabs.length > 1 ? tabsMarkup(tabs, view.playlist) : null}
+    <div class="group-rail-window">
+      ${regionHeader && html`<div class="region-header" data-key="region-header" aria-hidden="true">${regionHeader}</div>`}
+      <div class="group-list" data-key="group-list">
+        <div class="list-spacer" data-key="group-list-spacer" style="height:${view.height}px">
+          ${view.rows.map((row) => (row.entry.id === VIEW_TOGGLE_ID ? toggleRow(row, view.isSimple) : groupRow(row, view)))}
+        </div>
+      </div>
+    </div>
+  </div>`;
+}
+
+function tabsMarkup(tabs: readonly PlaylistTab[], selected: string): SafeMarkup {
+  const all = { id: '', name: translate('common.all') };
+  return html`<div class="source-tabs" data-key="source-tabs">${[all, ...tabs].map(
+    ({ id, name }) => html`<button type="button" class="source-tab ${id === selected ? 'active' : ''}"
+      data-key="tab:${id}" data-focusable data-playlist="${id}" tabindex="-1">${name}</button>`,
+  )}</div>`;
+}
+
+function toggleRow({ entry, position, top }: RailRow, isOn: boolean): SafeMarkup {
+  return html`<div class="group-row view-toggle ${isOn ? 'is-on' : ''}" data-key="g:${entry.id}" data-focusable
+    data-live-view-toggle data-group-position="${position}" role="checkbox" aria-checked="${isOn}"
+    style="top:${top}px">
+    <span class="view-toggle-mark">${raw(CHECK_ICON)}</span>
+    <span class="group-name">${entry.label}</span>
+  </div>`;
+}
+
+function groupRow({ entry, position, top, count }: RailRow, { group, editor }: RailView): SafeMarkup {
+  const { id, label, depth = 0, expandable, expanded } = entry;
+  const isProviderGroup = id.startsWith(SOURCE_GROUP_PREFIX);
+  const key = isProviderGroup ? editor.groupKeyForDisplay(id.slice(SOURCE_GROUP_PREFIX.length)) : '';
+  const states = classNames({
+    active: id === group,
+    'hidden-entry': isHidden(id, key, editor),
+    grabbed: isProviderGroup ? editor.isGroupGrabbed(key) : editor.isSimpleGrabbed(id),
+    'group-nested': depth > 0,
+    'group-nested-2': depth === 2,
+  });
+  return html`<div class="group-row ${states}" data-key="g:${id}" data-focusable data-group="${id}"
+    data-group-position="${position}" style="top:${top}px">
+    <span class="group-icon">${raw(groupIconMarkup(label, entry.events ? 'events' : entry.builtin))}</span>
+    ${
+      isProviderGroup && editor.isGroupRenaming(key)
+        ? html`<input class="group-name-field" type="text" value="${label}">`
+        : html`<span class="group-name">${label}</span>`
+    }
+    ${expandable ? html`<span class="group-caret ${expanded ? 'is-open' : ''}">${raw(CHEVRON_LEFT_ICON)}</span>` : null}
+    <span class="group-count">${count}</span>
+  </div>`;
+}
+
+function isHidden(id: string, key: string, editor: ListEditor): boolean {
+  if (key) return editor.isGroupHidden(key);
+  return editor.isChannelEditing && id.startsWith(SIMPLE_GROUP_PREFIX) && editor.isSimpleHidden(id);
+}
