@@ -25,8 +25,29 @@ interface Addressed {
   url?: string;
 }
 
-/** Not a field of the channel: channels are packed and copied. Their `url` never changes. */
-const streamKeys = new WeakMap<Addressed, string>();
+class SameObject {
+  constructor(record: object) {
+    // biome-ignore lint/correctness/noConstructorReturn: puts the private field of a subclass onto the record
+    return record;
+  }
+}
+
+/**
+ * Remembers a channel's key on the channel itself, in a private field that packing, copying and comparing don't see.
+ * The `url` never changes. (Of a WeakMap, 100,000 replaced channels would take the collector over 100 ms at once.)
+ */
+class RememberedKey extends SameObject {
+  readonly #key: string;
+
+  constructor(channel: Addressed, key: string) {
+    super(channel);
+    this.#key = key;
+  }
+
+  static of(channel: Addressed): string | undefined {
+    return #key in channel ? channel.#key : undefined;
+  }
+}
 
 /** 32-bit FNV-1a over whole UTF-16 units. */
 export function fnv1a(text: string): number {
@@ -56,11 +77,10 @@ export function normalizeStreamUrl(url: string): string {
 
 /** The channel's lasting identity: the same for every copy of a playlist, whatever its tokens and order. */
 export function streamKey(channel: Addressed): string {
-  let key = streamKeys.get(channel);
-  if (key === undefined) {
-    key = fnv1aHex(normalizeStreamUrl(channel.url ?? ''));
-    streamKeys.set(channel, key);
-  }
+  const remembered = RememberedKey.of(channel);
+  if (remembered !== undefined) return remembered;
+  const key = fnv1aHex(normalizeStreamUrl(channel.url ?? ''));
+  new RememberedKey(channel, key);
   return key;
 }
 
