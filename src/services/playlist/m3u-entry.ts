@@ -103,8 +103,8 @@ function makeChannel(
   applyGroupTitle(channel, firstText(values, fields.group), false);
   const number = leadingInteger(firstText(values, fields.channelNumber));
   if (number !== null) channel.channelNumber = number;
-  const shift = Number.parseFloat(firstText(values, fields.tvgShift));
-  if (Number.isFinite(shift)) channel.tvgShift = shift;
+  const shift = firstText(values, fields.tvgShift);
+  if (shift && Number.isFinite(Number.parseFloat(shift))) channel.tvgShift = Number.parseFloat(shift);
   const radio = firstText(values, fields.radio);
   if (radio === 'true' || radio === '1') channel.radio = true;
   if (others.length) {
