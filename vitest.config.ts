@@ -11,6 +11,7 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
     test: {
       name,
       include: [include],
+      globalSetup: ['tests/provider/for-pages.ts'],
       browser: {
         enabled: true,
         headless: true,

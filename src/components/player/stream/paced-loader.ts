@@ -15,7 +15,7 @@ const AHEAD_SECONDS = 120;
 const AHEAD_BYTES = 64 * 1024 * 1024;
 /** After so many bytes the page first does what else there is to do, above all filling the media buffer. */
 const TURN_BYTES = 256 * 1024;
-const MAX_TURN_MS = 500;
+const MAX_TURN_MS = 50;
 
 const log = createLogger('Player');
 

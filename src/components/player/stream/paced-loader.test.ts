@@ -1,0 +1,47 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { loadMpegtsLibrary } from './mpegts-engine';
+import { pacedLoader } from './paced-loader';
+import { provider, setAnswer } from './provider-for-tests';
+
+/** A loader whose film has 100 kB a second and is buffered the moment it arrives. */
+async function openLoader(path: string) {
+  const film = { currentTime: 0, buffered: { length: 1, end: () => received / 100_000 } };
+  let received = 0;
+  const Loader = pacedLoader(await loadMpegtsLibrary(), film as unknown as HTMLVideoElement);
+  const loader = new Loader(undefined as never, {});
+  loader.onDataArrival = (chunk) => {
+    received += chunk.byteLength;
+  };
+  loader.onComplete = vi.fn();
+  loader.onError = vi.fn();
+  onTestFinished(() => loader.destroy());
+  loader.open({ url: provider + path, duration: 0 }, { from: 0, to: -1 });
+  return { film, loader, secondsRead: () => received / 100_000 };
+}
+
+test('reads two minutes ahead of the picture, however fast the server is', async () => {
+  await setAnswer('/paced/film', { body: 'x'.repeat(100_000), endless: true });
+  const { film, secondsRead } = await openLoader('/paced/film');
+  const settlesAt = async (seconds: number) => {
+    await vi.waitFor(() => expect(secondsRead()).toBeGreaterThanOrEqual(seconds), { timeout: 5000 });
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    expect(secondsRead()).toBeLessThan(seconds + 5);
+  };
+  await settlesAt(120);
+  film.currentTime = 30;
+  await settlesAt(150);
+});
+
+test.each([
+  [
+    'a connection that breaks ends the stream',
+    { body: 'x'.repeat(9000), dropAfterBytes: 5000 },
+    'onComplete',
+  ],
+  ['a refused one is an error', { status: 403 }, 'onError'],
+] as const)('%s', async (_name, answer, outcome) => {
+  await setAnswer('/paced/broken', answer);
+  const { loader } = await openLoader('/paced/broken');
+  await vi.waitFor(() => expect(loader[outcome]).toHaveBeenCalledOnce());
+  expect(loader[outcome === 'onError' ? 'onComplete' : 'onError']).not.toHaveBeenCalled();
+});

@@ -1,0 +1,29 @@
+/** The sample providers that the test run starts, as a page reaches them. For tests. */
+
+import { inject } from 'vitest';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    provider: string;
+    strictProvider: string;
+  }
+}
+
+interface ProviderLog {
+  entries: { path: string; status?: number; headers: Record<string, string> }[];
+  /** Numbers of the channels that are being sent right now. */
+  openStreams: string[];
+}
+
+export const provider = inject('provider');
+/** Its account may watch one stream at a time. */
+export const strictProvider = inject('strictProvider');
+
+export async function readLog(server: string): Promise<ProviderLog> {
+  return (await fetch(`${server}/control/log`)).json();
+}
+
+/** Makes a path of the first provider answer in another way. */
+export async function setAnswer(pattern: string, answer: Record<string, unknown> | null): Promise<void> {
+  await fetch(`${provider}/control/answers`, { method: 'PUT', body: JSON.stringify({ pattern, answer }) });
+}
