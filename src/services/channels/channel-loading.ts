@@ -116,7 +116,7 @@ export class ChannelLoading {
       if (isNewest()) onProgress?.(progress);
     };
     const merged = await refreshSources(sources, report, isNewest);
-    if (!(await this.holder.hold(merged, isNewest))) return this.holder.channels;
+    if (!isNewest() || !(await this.holder.hold(merged, isNewest))) return this.holder.channels;
 
     cacheMerged(merged, countFailures(merged.failedIds), signature);
     const guides = merged.epgSources.length;
