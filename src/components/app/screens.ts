@@ -3,7 +3,6 @@
 import { translate } from '../../i18n/translate';
 import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
-import { RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import type { CatalogViewHandlers } from '../catalog/catalog-view';
@@ -61,9 +60,7 @@ export class Screens {
     () => this.app.guide.scheduleReload(),
     () => void this.search.refreshPrograms(),
     () => this.stopPreview(),
-    () => {
-      if (this.app.views.top === 'channels') this.player.applyPresentation(); // else the slot has no place yet
-    },
+    () => this.player.applyPresentation(),
     () => void this.app.answerSettings('reload'),
   );
 
@@ -195,9 +192,9 @@ export class Screens {
     channelList.prepareReturnFromPlayer(player.getCurrentIndex());
     app.views.show('channels');
     player.applyPresentation();
-    // The player comes back from here, and only then is what was watched stored and nothing playing any more.
+    // Only once the player has come back from here is everything watched stored and, maybe, nothing playing.
     setTimeout(() => {
-      if (channelList.currentScope().group === RECENTLY_WATCHED) channelList.render();
+      if (app.views.top === 'channels') channelList.render();
       if (!goesOn) app.setupReload.flushPending();
     });
   }
