@@ -61,8 +61,8 @@ function chooseStep({ offerForm, offerDemo }: WelcomeState): SafeMarkup {
   return html`<h1 class="welcome-title">${translate('welcome.title', { name: CONFIG.APP_NAME })}</h1>
     <p class="welcome-line">${translate('welcome.intro')}</p>
     <div class="welcome-options">
-      ${offerForm && option('form', KEYBOARD_ICON, 'welcome.enterOnTv', 'welcome.enterOnTvHint', true)}
-      ${offerDemo && option('demo', PLAY_ICON, 'settings.tryDemo', 'settings.tryDemoHint', !offerForm)}
+      ${offerForm ? option('form', KEYBOARD_ICON, 'welcome.enterOnTv', 'welcome.enterOnTvHint', true) : null}
+      ${offerDemo ? option('demo', PLAY_ICON, 'settings.tryDemo', 'settings.tryDemoHint', !offerForm) : null}
     </div>
     <div class="welcome-buttons">${settingsButton()}</div>`;
 }

@@ -13,6 +13,7 @@ import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { type EnteredValues, type EntryMode, enteredSource } from './entered-source';
+import { bindFormKeys } from './form-keys';
 import { buildWelcomeWall } from './poster-wall';
 import { type FormStatus, type WelcomeAction, type WelcomeStep, welcomeMarkup } from './welcome-markup';
 
@@ -265,14 +266,6 @@ export class WelcomeScreen {
     parts.nav.focus(element);
   }
 
-  private focusNext(element: Element, step = 1): void {
-    const { parts } = this;
-    if (!parts) return;
-    const all = queryAll('[data-focusable]', parts.content);
-    const next = all[(all.findIndex((other) => other === element) + step + all.length) % all.length];
-    if (next) parts.nav.focus(next);
-  }
-
   /** True when a text field had the keyboard. */
   private leaveField(): boolean {
     const field = document.activeElement;
@@ -289,6 +282,7 @@ export class WelcomeScreen {
     document.body.append(root);
     const content = query('.welcome-content', root)!;
     const nav = new SpatialNavigator(content);
+    bindFormKeys(nav);
     root.addEventListener('click', ({ target }) => {
       const element = (target as Element).closest<HTMLElement>('[data-focusable]');
       if (!element) return;

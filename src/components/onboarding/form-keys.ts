@@ -1,0 +1,60 @@
+/**
+ * The keyboard in a form whose highlight is moved like a remote's. Typing writes into the highlighted field
+ * without opening it first; Enter, Tab and the up and down arrows lead on.
+ */
+
+import { queryAll } from '../toolkit/elements';
+import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+
+export function bindFormKeys(nav: SpatialNavigator): void {
+  // Before everything else: an opening letter is neither a channel number nor anything to log.
+  window.addEventListener('keydown', (event) => onKeyDown(event, nav), { capture: true });
+}
+
+function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator): void {
+  const { focused } = nav;
+  if (event.isComposing || !focused?.checkVisibility()) return;
+  if (event.key === 'Tab') {
+    event.preventDefault();
+    leave(focused);
+    focusNeighbour(nav, focused, event.shiftKey ? -1 : 1);
+  } else if (focused instanceof HTMLInputElement) {
+    if (document.activeElement === focused) onFieldKey(event, nav, focused);
+    else if (isWriting(event)) {
+      event.stopPropagation();
+      focused.focus(); // in time for the letter to land there
+    }
+  }
+}
+
+function onFieldKey(event: KeyboardEvent, nav: SpatialNavigator, field: HTMLInputElement): void {
+  switch (event.key) {
+    case 'Enter':
+      leave(field);
+      focusNeighbour(nav, field, 1);
+      break;
+    case 'ArrowUp':
+    case 'ArrowDown':
+      event.preventDefault();
+      leave(field);
+      nav.move(event.key === 'ArrowUp' ? 'up' : 'down');
+      break;
+    case 'Escape':
+      leave(field);
+  }
+}
+
+/** A character, or the paste of a link that was copied elsewhere. */
+function isWriting({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  if (ctrlKey || metaKey) return key.toLowerCase() === 'v';
+  return key.length === 1 && !altKey;
+}
+
+function leave(element: HTMLElement): void {
+  if (document.activeElement === element) element.blur();
+}
+
+function focusNeighbour(nav: SpatialNavigator, element: HTMLElement, step: 1 | -1): void {
+  const all = queryAll('[data-focusable]', nav.container);
+  nav.focus(all.at((all.indexOf(element) + step) % all.length) ?? null);
+}
