@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import type { XtreamClient } from '../../services/xtream/xtream-client';
+import { WelcomeScreen } from './welcome-screen';
+
+type Account = Awaited<ReturnType<XtreamClient['getAccountInfo']>>;
+
+const { getAccountInfo } = vi.hoisted(() => ({ getAccountInfo: vi.fn<() => Promise<unknown>>() }));
+vi.mock('../../services/xtream/xtream-client', () => ({ createXtreamClient: () => ({ getAccountInfo }) }));
+
+const GOOD = { auth: true } as Account;
+const REFUSED = { auth: false } as Account;
+
+let added: PlaylistSource[];
+let exits: number;
+let screen: WelcomeScreen;
+
+beforeEach(() => {
+  added = [];
+  exits = 0;
+  screen = new WelcomeScreen({
+    onSourceAdded: (source) => added.push(source),
+    onOpenSettings: () => {},
+    onExit: () => exits++,
+    onRetry: () => {},
+    onChangeDetails: () => {},
+  });
+  screen.show();
+});
+
+afterEach(() => {
+  for (const element of document.querySelectorAll('.welcome')) element.remove();
+});
+
+function find<T extends HTMLElement>(selector: string): T | null {
+  return document.querySelector<T>(`.welcome ${selector}`);
+}
+
+function click(action: string): void {
+  find(`[data-action="${action}"]`)!.click();
+}
+
+function type(values: Record<string, string>): void {
+  for (const [name, value] of Object.entries(values)) {
+    find<HTMLInputElement>(`[data-field="${name}"]`)!.value = value;
+  }
+}
+
+function enterLogin(): void {
+  click('form');
+  type({ url: ' tv.test ', username: ' ann ', password: ' secret ' });
+}
+
+test('a login that the provider knows is handed over, the password as it was typed', async () => {
+  getAccountInfo.mockResolvedValue(GOOD);
+  enterLogin();
+  click('submit');
+  await vi.waitFor(() => expect(added).toHaveLength(1));
+  expect(added[0]).toMatchObject({
+    url: 'http://tv.test',
+    xtream: { username: 'ann', password: ' secret ' },
+  });
+});
+
+test.each([
+  ['no answer', null, 'Unable to connect to or verify this account.', true],
+  ['a refusal', REFUSED, 'Login failed. Check your credentials.', false],
+])('after %s the viewer reads why', async (_, account, text, canUseAnyway) => {
+  getAccountInfo.mockResolvedValue(account);
+  enterLogin();
+  click('submit');
+  await vi.waitFor(() => expect(find('.welcome-status')?.textContent).toBe(text));
+  expect(find('[data-action="unchecked"]') !== null).toBe(canUseAnyway);
+  if (canUseAnyway) click('unchecked');
+  expect(added).toHaveLength(canUseAnyway ? 1 : 0);
+});
+
+test.each<[string, () => void]>([
+  ['the other form', () => click('mode-playlist')],
+  ['the step before', () => screen.handleAction('back')],
+  ['a closed screen', () => screen.hide()],
+])('the answer to a login check finds %s and changes nothing', async (_, leave) => {
+  let answer = (_account: Account) => {};
+  getAccountInfo.mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  enterLogin();
+  click('submit');
+  leave();
+  answer(GOOD);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(added).toEqual([]);
+});
+
+test('what was typed is still there after changing the form, the step and a failed load', () => {
+  enterLogin();
+  click('mode-playlist');
+  type({ playlistUrl: 'http://tv.test/a.m3u' });
+  click('submit');
+  screen.showLoading();
+  screen.showFailed();
+  screen.showForm();
+  expect(find<HTMLInputElement>('[data-field="playlistUrl"]')?.value).toBe('http://tv.test/a.m3u');
+  click('mode-xtream');
+  expect(find<HTMLInputElement>('[data-field="password"]')?.value).toBe(' secret ');
+});
+
+test('Back leaves a field, then the form, then the application, and never interrupts a load', () => {
+  click('form');
+  find('[data-field="url"]')!.click();
+  expect(document.activeElement).toBe(find('[data-field="url"]'));
+  for (const step of ['form', 'choose']) {
+    screen.handleAction('back');
+    expect(document.querySelector<HTMLElement>('.welcome')?.dataset.step).toBe(step);
+  }
+  screen.handleAction('back');
+  expect(exits).toBe(1);
+  screen.showLoading();
+  expect(screen.handleAction('back')).toBe(true);
+  expect(exits).toBe(1);
+});
+
+test('each row of the wall begins five posters later', () => {
+  const rows = [...document.querySelectorAll('.welcome-wall-row')];
+  const first = rows.map((row) => row.querySelector('img')?.getAttribute('src'));
+  expect(first).toEqual([
+    './welcome/caminandes-llamigos-night.jpg',
+    './welcome/sintel-still-3.jpg',
+    './welcome/caminandes-llamigos.jpg',
+    './welcome/charge-movie-poster.jpg',
+  ]);
+});
