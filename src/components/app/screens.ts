@@ -188,14 +188,16 @@ export class Screens {
 
   private leavePlayer(): void {
     const { player, channelList, app } = this;
-    const goesOn = player.isMini();
     channelList.prepareReturnFromPlayer(player.getCurrentIndex());
     app.views.show('channels');
     player.applyPresentation();
-    // Only once the player has come back from here is everything watched stored and, maybe, nothing playing.
+    // Only once the player has come back from here is it known whether the channel goes on in the preview, and is
+    // everything stored that was watched.
     setTimeout(() => {
+      const isStopped = !player.isMini() && app.views.top === 'channels';
+      if (isStopped) channelList.clearPreview();
       if (app.views.top === 'channels') channelList.render();
-      if (!goesOn) app.setupReload.flushPending();
+      if (isStopped) app.setupReload.flushPending();
     });
   }
 
