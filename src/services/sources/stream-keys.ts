@@ -3,6 +3,8 @@
  * never change: an address is taken apart by hand, as an URL parser would write it out differently.
  */
 
+import { createRecordMemo } from '../playlist/record-memo';
+
 const URL_TOKEN_PARAMS: ReadonlySet<string> = new Set([
   'access_token',
   'auth',
@@ -25,29 +27,8 @@ interface Addressed {
   url?: string;
 }
 
-class SameObject {
-  constructor(record: object) {
-    // biome-ignore lint/correctness/noConstructorReturn: puts the private field of a subclass onto the record
-    return record;
-  }
-}
-
-/**
- * Remembers a channel's key on the channel itself, in a private field that packing, copying and comparing don't see.
- * The `url` never changes. (Of a WeakMap, 100,000 replaced channels would take the collector over 100 ms at once.)
- */
-class RememberedKey extends SameObject {
-  readonly #key: string;
-
-  constructor(channel: Addressed, key: string) {
-    super(channel);
-    this.#key = key;
-  }
-
-  static of(channel: Addressed): string | undefined {
-    return #key in channel ? channel.#key : undefined;
-  }
-}
+/** Their `url` never changes. */
+const streamKeys = createRecordMemo<string>();
 
 /** 32-bit FNV-1a over whole UTF-16 units. */
 export function fnv1a(text: string): number {
@@ -77,10 +58,11 @@ export function normalizeStreamUrl(url: string): string {
 
 /** The channel's lasting identity: the same for every copy of a playlist, whatever its tokens and order. */
 export function streamKey(channel: Addressed): string {
-  const remembered = RememberedKey.of(channel);
-  if (remembered !== undefined) return remembered;
-  const key = fnv1aHex(normalizeStreamUrl(channel.url ?? ''));
-  new RememberedKey(channel, key);
+  let key = streamKeys.get(channel);
+  if (key === undefined) {
+    key = fnv1aHex(normalizeStreamUrl(channel.url ?? ''));
+    streamKeys.set(channel, key);
+  }
   return key;
 }
 

@@ -6,6 +6,7 @@ import {
 } from '../channels/channel-name';
 import { type GroupNameParts, parseGroupName } from '../channels/group-name';
 import { type Channel, providerGroup } from '../playlist/channel';
+import { createRecordMemo } from '../playlist/record-memo';
 import { streamKey } from '../sources/stream-keys';
 import { foldAbbreviatedStations } from './abbreviated-names';
 import { createInterner } from './interner';
@@ -49,7 +50,7 @@ const BUILDING_BATCH = 256;
 const MIN_IDLE_FEEDS = 3;
 const MIN_IDLE_SHARE = 0.1;
 
-const infos = new WeakMap<Channel, ChannelGroupingInfo>();
+const infos = createRecordMemo<ChannelGroupingInfo>();
 
 /**
  * Groups a channel list into stations. Lists of hundreds of thousands of channels are normal, so the work can
