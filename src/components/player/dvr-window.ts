@@ -1,4 +1,4 @@
-/** Stand-in with the full rules; the overlays' own file replaces it. The seekable stretch of a live stream. Times in seconds. */
+/** The seekable stretch of a live stream. Times in seconds. */
 
 export interface DvrWindow {
   start: number;

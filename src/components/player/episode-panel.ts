@@ -1,7 +1,15 @@
-/** Stand-in until the overlays' own file is there: the list of a series' episodes. */
+/** The list of a series' episodes beside the picture. */
 
+import { translate } from '../../i18n/translate';
+import { splitTitleParts } from '../../services/catalog/title-parts';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { closeBoxButton } from '../toolkit/close-box';
+import { query } from '../toolkit/elements';
+import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
+import { revealRow } from './row-scroll';
+import { SlidePanel } from './slide-panel';
 
 export interface EpisodePanelCallbacks {
   onPlay(episode: VodPlayback): void;
@@ -9,14 +17,108 @@ export interface EpisodePanelCallbacks {
 }
 
 export class EpisodePanel {
-  readonly visible: boolean = false;
+  private readonly element = document.createElement('div');
+  private readonly panel = new SlidePanel(() => this.element);
+  private isVisible = false;
+  private episodes: readonly VodPlayback[] = [];
+  private playingId = '';
+  private focusIdx = 0;
 
   constructor(
-    readonly container: HTMLElement,
-    readonly callbacks: EpisodePanelCallbacks,
-  ) {}
+    container: HTMLElement,
+    private readonly callbacks: EpisodePanelCallbacks,
+  ) {
+    this.element.className = 'episode-panel hidden';
+    this.element.addEventListener('click', ({ target }) => {
+      const row = (target as Element).closest('[data-episode-index]');
+      if (row) this.play(Number(row.getAttribute('data-episode-index')));
+    });
+    container.append(this.element);
+  }
 
-  show(_episodes: readonly VodPlayback[], _playingItemId: string): void {}
-  hide(): void {}
-  handleAction(_action: KeyAction): void {}
+  get visible(): boolean {
+    return this.isVisible;
+  }
+
+  show(episodes: readonly VodPlayback[], playingItemId: string): void {
+    this.episodes = episodes;
+    this.playingId = playingItemId;
+    const playing = episodes.findIndex(({ itemId }) => itemId === playingItemId);
+    this.focusIdx = Math.max(0, playing);
+    this.isVisible = true;
+    this.render();
+    void this.panel.slideIn();
+    this.revealFocused();
+  }
+
+  hide(): void {
+    if (!this.isVisible) return;
+    this.isVisible = false;
+    void this.panel.slideOut();
+  }
+
+  handleAction(action: KeyAction): void {
+    switch (action) {
+      case 'up':
+        this.moveFocus(-1);
+        break;
+      case 'down':
+        this.moveFocus(1);
+        break;
+      case 'select':
+        this.play(this.focusIdx);
+        break;
+      case 'back':
+      case 'left':
+      case 'right':
+        this.callbacks.onClose();
+        break;
+    }
+  }
+
+  private play(index: number): void {
+    const episode = this.episodes[index];
+    if (episode) this.callbacks.onPlay(episode);
+  }
+
+  private moveFocus(delta: number): void {
+    this.focusIdx = Math.min(this.episodes.length - 1, Math.max(0, this.focusIdx + delta));
+    this.render();
+    this.revealFocused();
+  }
+
+  private revealFocused(): void {
+    revealRow(query('.panel-rows', this.element), query('.focused', this.element));
+  }
+
+  private render(): void {
+    const rows = this.episodes.map((episode, index) => [
+      this.seasonHeader(index),
+      html`<button type="button" tabindex="-1" data-key="ep:${episode.itemId}" data-episode-index="${index}"
+        class="panel-row episode-row ${index === this.focusIdx ? 'focused' : ''} ${
+          episode.itemId === this.playingId ? 'playing' : ''
+        }"><span class="panel-label">${episodeListTitle(episode)}</span></button>`,
+    ]);
+    morph(
+      this.element,
+      html`${closeBoxButton()}
+        <h2 class="panel-title">${translate('player.buttonEpisodes')}</h2>
+        <div class="panel-rows">${rows}</div>`,
+    );
+  }
+
+  /** Stands where a season begins. */
+  private seasonHeader(index: number): SafeMarkup | null {
+    const season = this.episodes[index]?.searchMeta?.season;
+    if (season === undefined || season === this.episodes[index - 1]?.searchMeta?.season) return null;
+    return html`<h3 class="panel-section" data-key="season:${season}">${translate('catalog.season', {
+      number: season,
+    })}</h3>`;
+  }
+}
+
+/** Without the series' name, which is the same for all. */
+function episodeListTitle({ title }: VodPlayback): string {
+  const parts = splitTitleParts(title);
+  return parts.length > 1 ? parts.slice(1).join(' · ') : title;
 }

@@ -3,45 +3,279 @@
 import type { Channel } from '../../services/playlist/channel';
 import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
 import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
+import { query } from '../toolkit/elements';
 import type { ColourKey, KeyAction } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
+import { menuMarkup } from './menu-markup';
+import { type MenuMode, type MenuRow, type MenuSources, menuRows } from './menu-rows';
+import { fractionAlong } from './osd-pointer';
+import { revealRow } from './row-scroll';
+import { SlidePanel } from './slide-panel';
+
+const HIDE_MS = 5000;
+const VOLUME_STEP = 0.05;
 
 export class PlayerMenu {
+  private isVisible = false;
+  private mode: MenuMode = 'main';
+  /** A picker was opened alone: there is no main list to go back to, and it stays until something is chosen. */
+  private pickerOnly = false;
+  private focusIdx = 0;
+  private rows: readonly MenuRow[] = [];
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly panel = new SlidePanel(() => query('#player-menu', this.playerView));
+  private readonly sources: MenuSources;
+
   constructor(
-    readonly playerView: HTMLElement,
-    readonly getCurrentChannel: () => Channel | null,
-    readonly onAction: (colour: ColourKey) => void,
-    readonly getAudioTracks: () => readonly TrackMenuEntry[],
-    readonly selectAudioTrack: (index: number) => void,
-    readonly getSubtitleTracks: () => readonly TrackMenuEntry[],
-    readonly selectSubtitleTrack: (index: number) => boolean,
-    readonly getSubtitleOffsetState: () => { available: boolean; label: string },
-    readonly openSubtitleOffset: () => void,
-    readonly getSubtitleAppearance: () => { size: SubtitleSize; style: SubtitleStyle },
-    readonly cycleSubtitleSize: () => void,
-    readonly cycleSubtitleStyle: () => void,
-    readonly volume?: { get(): number; set(level: number): void },
-    readonly aspect?: { getLabel(): string; cycle(): void },
-    readonly loadOnlineSubtitles: () => Promise<boolean> = () => Promise.resolve(false),
-  ) {}
+    private readonly playerView: HTMLElement,
+    private readonly getCurrentChannel: () => Channel | null,
+    private readonly onAction: (colour: ColourKey) => void,
+    getAudioTracks: () => readonly TrackMenuEntry[],
+    private readonly selectAudioTrack: (index: number) => void,
+    getSubtitleTracks: () => readonly TrackMenuEntry[],
+    /** True when the picker stays open. */
+    private readonly selectSubtitleTrack: (index: number) => boolean,
+    getSubtitleOffsetState: () => { available: boolean; label: string },
+    private readonly openSubtitleOffset: () => void,
+    getSubtitleAppearance: () => { size: SubtitleSize; style: SubtitleStyle },
+    private readonly cycleSubtitleSize: () => void,
+    private readonly cycleSubtitleStyle: () => void,
+    private readonly volume?: { get(): number; set(level: number): void },
+    private readonly aspect?: { getLabel(): string; cycle(): void },
+    /** True when the subtitle list has changed. */
+    private readonly loadOnlineSubtitles: () => Promise<boolean> = () => Promise.resolve(false),
+  ) {
+    this.sources = {
+      getCurrentChannel,
+      getAudioTracks,
+      getSubtitleTracks,
+      getSubtitleOffsetState,
+      getSubtitleAppearance,
+      volume,
+      aspect,
+    };
+    const { element } = this.panel;
+    element?.addEventListener('click', (event) => this.click(event));
+    element?.addEventListener('nav:hover', ({ target }) => this.hover(target as Element));
+  }
 
   get visible(): boolean {
-    return false;
+    return this.isVisible;
   }
 
   /** Left and right change the volume now. */
   get adjustingVolume(): boolean {
-    return false;
+    return this.rows[this.focusIdx]?.action === '__volume__';
   }
 
-  show(): void {}
-  showAudio(): void {}
-  showSubtitles(): void {}
-  hide(): void {}
-  resetTimer(): void {}
-  handleAction(_action: KeyAction): void {}
+  show(): void {
+    if (this.isVisible) return;
+    this.pickerOnly = false;
+    this.reveal();
+    this.openMain();
+  }
+
+  showAudio(): void {
+    this.reveal();
+    this.pickerOnly = true;
+    this.openAudio();
+  }
+
+  showSubtitles(): void {
+    this.reveal();
+    this.pickerOnly = true;
+    this.openSubtitles();
+  }
+
+  hide(): void {
+    if (!this.isVisible) return;
+    this.isVisible = false;
+    clearTimeout(this.timer);
+    void this.panel.slideOut();
+  }
+
+  resetTimer(): void {
+    clearTimeout(this.timer);
+    if (this.pickerOnly) return;
+    this.timer = setTimeout(() => {
+      if (this.panel.element?.matches(':hover')) this.resetTimer();
+      else this.hide();
+    }, HIDE_MS);
+  }
+
+  handleAction(action: KeyAction): void {
+    const row = this.rows[this.focusIdx];
+    if (!row) return;
+    this.resetTimer();
+    switch (action) {
+      case 'up':
+        this.focusRow(this.focusIdx - 1);
+        break;
+      case 'down':
+        this.focusRow(this.focusIdx + 1);
+        break;
+      case 'left':
+      case 'right':
+        if (this.adjustingVolume)
+          this.setVolume((row.level ?? 0) + (action === 'left' ? -1 : 1) * VOLUME_STEP);
+        break;
+      case 'select':
+        this.choose(row);
+        break;
+    }
+  }
 
   /** True when it went from a picker back to the main list; otherwise the menu itself is to be closed. */
   handleBack(): boolean {
-    return false;
+    if (this.mode === 'main' || this.pickerOnly) return false;
+    this.openMain();
+    return true;
   }
+
+  private reveal(): void {
+    if (this.isVisible) return;
+    this.isVisible = true;
+    void this.panel.slideIn();
+  }
+
+  private openMain(): void {
+    this.open('main', () => false);
+  }
+
+  private openAudio(): void {
+    this.open('audio', ({ isChosen }) => isChosen === true);
+  }
+
+  private openSubtitles(): void {
+    this.open('subtitles', ({ isChosen }) => isChosen === true); // "Off" is the chosen one without a track
+    void this.loadOnlineSubtitles().then((hasChanged) => {
+      if (hasChanged && this.isVisible && this.mode === 'subtitles') this.refreshTracks();
+    });
+  }
+
+  /** Shows a list with the focus on the row that passes the test, else on the first. */
+  private open(mode: MenuMode, isFirstFocus: (row: MenuRow) => boolean): void {
+    this.mode = mode;
+    this.focusIdx = Math.max(0, menuRows(mode, this.sources).findIndex(isFirstFocus));
+    this.render();
+    this.revealFocused();
+    this.resetTimer();
+  }
+
+  /** The same row keeps the focus, wherever it stands now. */
+  private refreshTracks(): void {
+    const focused = this.rows[this.focusIdx];
+    this.render();
+    const place = this.rows.findIndex(
+      ({ action, trackIndex }) => action === focused?.action && trackIndex === focused.trackIndex,
+    );
+    if (place >= 0) this.focusRow(place);
+  }
+
+  private choose(row: MenuRow): void {
+    switch (row.action) {
+      case '__volume__':
+        break;
+      case '__audio_open__':
+        this.openAudio();
+        break;
+      case '__subs_open__':
+        this.openSubtitles();
+        break;
+      case '__menu_back__':
+        this.leavePicker();
+        break;
+      case '__audio_track__':
+        if (row.trackIndex !== undefined) this.selectAudioTrack(row.trackIndex);
+        this.leavePicker();
+        break;
+      case '__subs_track__':
+        if (row.trackIndex !== undefined && this.selectSubtitleTrack(row.trackIndex)) this.redraw();
+        else this.leavePicker();
+        break;
+      case '__subs_offset__':
+        this.hide();
+        this.openSubtitleOffset();
+        break;
+      case '__subs_size__':
+        this.cycleSubtitleSize();
+        this.redraw();
+        break;
+      case '__subs_style__':
+        this.cycleSubtitleStyle();
+        this.redraw();
+        break;
+      case '__aspect_cycle__':
+        this.aspect?.cycle();
+        this.redraw();
+        break;
+      default:
+        this.hide();
+        this.onAction(row.action);
+    }
+  }
+
+  private leavePicker(): void {
+    if (this.pickerOnly) this.hide();
+    else this.openMain();
+  }
+
+  private setVolume(level: number): void {
+    this.volume?.set(level);
+    this.redraw();
+  }
+
+  private redraw(): void {
+    this.render();
+    this.resetTimer();
+  }
+
+  private focusRow(index: number): void {
+    this.focusIdx = Math.min(this.rows.length - 1, Math.max(0, index));
+    this.render();
+    this.revealFocused();
+  }
+
+  private revealFocused(): void {
+    const { element } = this.panel;
+    if (element) revealRow(query('.panel-rows', element), query('.focused', element));
+  }
+
+  private click(event: MouseEvent): void {
+    const target = (event.target as Element).closest('[data-menu-action]');
+    const row = target && this.rows[rowIndex(target)];
+    if (!row) return;
+    this.focusIdx = rowIndex(target);
+    if (row.action !== '__volume__') {
+      this.choose(row);
+      return;
+    }
+    const slider = query('.menu-slider', target)?.getBoundingClientRect();
+    const level = slider && fractionAlong(slider, event.clientX);
+    if (typeof level === 'number') this.setVolume(level);
+  }
+
+  private hover(target: Element): void {
+    const row = target.closest('[data-menu-action]');
+    if (!row) return;
+    this.focusIdx = rowIndex(row);
+    this.redraw();
+  }
+
+  private render(): void {
+    const { element, mode } = this;
+    this.rows = menuRows(mode, this.sources);
+    this.focusIdx = Math.min(this.focusIdx, this.rows.length - 1);
+    if (!element) return;
+    const playing = mode === 'main' ? this.getCurrentChannel()?.name : undefined;
+    morph(element, menuMarkup(mode, this.rows, this.focusIdx, playing ?? null));
+  }
+
+  private get element(): HTMLElement | null {
+    return this.panel.element;
+  }
+}
+
+function rowIndex(row: Element): number {
+  return Number(row.getAttribute('data-menu-row'));
 }

@@ -1,6 +1,16 @@
-/** Stand-in until the overlays' own file is there: it shows the player's messages and the channel's name. */
+/**
+ * The bar of facts and controls over the full-screen picture. It keeps no playback state: each drawing starts
+ * from a fresh snapshot, and what the viewer wants goes back through the callbacks.
+ */
 
+import { CONFIG } from '../../config/config';
+import { formatPlaybackTime } from '../../services/guide/guide-clock';
+import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
 import type { KeyAction } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
+import { messageMarkup, osdMarkup } from './osd-markup';
+import { OsdPointer } from './osd-pointer';
+import { behindLiveLabel, playheadOf } from './osd-progress';
 import type { OsdButtonId, OsdSnapshot } from './player-types';
 
 export interface OsdCallbacks {
@@ -22,25 +32,63 @@ export interface OsdCallbacks {
 export class PlayerOsd {
   private visible = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** The focused button; null while the keys go to the player. */
+  private buttonIndex: number | null = null;
+  private adjustingVolume = false;
+  private readonly failedIcons = new Set<string>();
+  private readonly edgeTab = createEdgeTab();
+  private readonly pointer: OsdPointer;
 
   constructor(
     private readonly container: HTMLElement,
     private readonly callbacks: OsdCallbacks,
-  ) {}
+  ) {
+    container.setAttribute('data-self-activate', ''); // its clicks are answered here
+    container.append(this.edgeTab);
+    container.addEventListener('error', ({ target }) => this.noteFailedIcon(target), true);
+    this.pointer = new OsdPointer({
+      container,
+      isVisible: () => this.visible,
+      isAdjustingVolume: () => this.adjustingVolume,
+      canSeek: callbacks.canSeek,
+      onMove: () => {
+        if (this.visible) this.resetTimer();
+        else if (callbacks.canAutoReveal()) this.show();
+      },
+      onClick: (x, y) => this.onPointerRelease(x, y),
+      onClickElsewhere: () => this.endVolume(),
+      onSeekDrag: (fraction) => this.showSeekDrag(fraction),
+      onSeek: callbacks.onSeekFraction,
+      onVolume: (level) => {
+        callbacks.onVolumeLevel(level);
+        this.redraw();
+      },
+      onWheel: (direction) => {
+        callbacks.onVolumeStep(direction);
+        this.redraw();
+      },
+      onDragEnd: () => this.resetTimer(),
+    });
+  }
 
   isVisible(): boolean {
     return this.visible;
   }
 
   show(): void {
-    this.setVisible(true);
+    this.visible = true;
+    showElement(this.element);
     this.render();
     this.resetTimer();
   }
 
   hide(): void {
+    this.visible = false;
+    this.buttonIndex = null;
+    this.adjustingVolume = false;
+    hideElement(this.element);
+    this.updateEdgeTab(null);
     clearTimeout(this.timer);
-    this.setVisible(false);
   }
 
   toggle(): void {
@@ -48,54 +96,270 @@ export class PlayerOsd {
     else this.show();
   }
 
+  /** Starts the quiet time anew after which the display hides. A paused player keeps it. */
   resetTimer(): void {
     clearTimeout(this.timer);
     if (this.callbacks.getSnapshot().playback?.paused) return;
-    this.timer = setTimeout(() => this.hide(), 7000);
+    this.timer = setTimeout(() => {
+      if (this.callbacks.canAutoReveal()) this.hide();
+      else this.resetTimer();
+    }, CONFIG.PLAYER.OSD_TIMEOUT);
   }
 
   render(): void {
-    const { vodTitle, channelName } = this.callbacks.getSnapshot();
-    this.write(vodTitle ?? channelName);
+    const { element } = this;
+    if (!element) return;
+    const snapshot = this.callbacks.getSnapshot();
+    const { buttonIndex, adjustingVolume, failedIcons } = this;
+    morph(element, osdMarkup(snapshot, { buttonIndex, adjustingVolume, failedIcons }));
+    this.updateEdgeTab(snapshot.edgePanel);
+    const held = this.pointer.seekDrag;
+    if (held !== null) this.showSeekDrag(held);
+    else this.placeScrubPicture(playheadOf(snapshot)?.fraction ?? 0);
   }
 
-  refreshProgress(): void {}
+  /** Moves what moves while something plays, without a new drawing. */
+  refreshProgress(): void {
+    if (!this.visible || this.pointer.seekDrag !== null) return;
+    const snapshot = this.callbacks.getSnapshot();
+    if (!snapshot.playback) return;
+    if (this.hasOutdatedParts(snapshot)) {
+      this.render();
+      return;
+    }
+    const { dvr } = snapshot;
+    if (dvr) {
+      this.fillSeekBar(dvr.fraction);
+      this.write('[data-behind-live]', behindLiveLabel(dvr));
+      this.find('[data-golive]')?.classList.toggle('is-live', dvr.atLiveEdge);
+      return;
+    }
+    const playhead = playheadOf(snapshot);
+    if (!playhead) return; // a plain live row moves with the next drawing
+    this.fillSeekBar(playhead.fraction);
+    this.write('[data-position]', formatPlaybackTime(playhead.position));
+  }
 
+  /** Shows one line of the player's in place of everything else. */
   updateMessage(text: string): void {
-    this.setVisible(true);
-    this.write(text);
+    this.visible = true;
+    if (this.element) morph(this.element, messageMarkup(text));
+    showElement(this.element);
     this.resetTimer();
   }
 
-  handleButtons(_action: KeyAction): boolean {
-    return false;
+  /** Keys of the button row; true when the key was used. */
+  handleButtons(action: KeyAction): boolean {
+    const { buttons } = this.callbacks.getSnapshot();
+    if (this.buttonIndex === null) {
+      if (action !== 'down' || buttons.length === 0) return false;
+      this.buttonIndex = 0;
+      this.show();
+      return true;
+    }
+    if (buttons.length === 0) {
+      this.buttonIndex = null;
+      return false;
+    }
+    this.buttonIndex = Math.min(this.buttonIndex, buttons.length - 1);
+    return this.adjustingVolume
+      ? this.handleVolumeKey(action)
+      : this.handleRowKey(action, this.buttonIndex, buttons.length, buttons[this.buttonIndex]!.id);
   }
 
   buttonsFocused(): boolean {
-    return false;
+    return this.visible && this.buttonIndex !== null;
   }
 
-  seekAtPointer(_x: number | null, _y: number | null): boolean {
-    return false;
+  press(id: OsdButtonId): void {
+    if (id === 'volume') this.adjustingVolume = true;
+    else this.callbacks.onButton(id);
+    if (this.visible) this.redraw();
+  }
+
+  /** True when the point lies on the seek bar and playback went there. */
+  seekAtPointer(x: number | null, y: number | null): boolean {
+    if (x === null || y === null || !this.callbacks.canSeek()) return false;
+    const fraction = this.pointer.seekFractionAt(x, y);
+    if (fraction === null) return false;
+    this.callbacks.onSeekFraction(fraction);
+    return true;
   }
 
   pointerPosition(): { x: number | null; y: number | null } {
-    return { x: null, y: null };
+    return this.pointer.position;
   }
 
-  clearPointer(): void {}
-  clearFailedIcons(): void {}
-
-  private setVisible(visible: boolean): void {
-    this.visible = visible;
-    this.element?.classList.toggle('hidden', !visible);
+  clearPointer(): void {
+    this.pointer.forget();
   }
 
-  private write(text: string): void {
-    if (this.element) this.element.textContent = text;
+  /** A new playback may have better luck with its pictures. */
+  clearFailedIcons(): void {
+    this.failedIcons.clear();
+  }
+
+  private handleVolumeKey(action: KeyAction): boolean {
+    switch (action) {
+      case 'left':
+        this.callbacks.onVolumeStep(-1);
+        break;
+      case 'right':
+        this.callbacks.onVolumeStep(1);
+        break;
+      case 'select':
+      case 'back':
+      case 'up':
+      case 'down':
+        this.adjustingVolume = false;
+        break;
+      default:
+        return false;
+    }
+    this.redraw();
+    return true;
+  }
+
+  private handleRowKey(action: KeyAction, index: number, count: number, id: OsdButtonId): boolean {
+    switch (action) {
+      case 'left':
+        this.buttonIndex = Math.max(0, index - 1);
+        break;
+      case 'right':
+        this.buttonIndex = Math.min(count - 1, index + 1);
+        break;
+      case 'up':
+        this.buttonIndex = null;
+        break;
+      case 'down':
+        break;
+      case 'select':
+        this.press(id);
+        return true;
+      case 'back':
+        this.hide();
+        return true;
+      default:
+        return false;
+    }
+    this.redraw();
+    return true;
+  }
+
+  private onPointerRelease(x: number, y: number): void {
+    const { callbacks, pointer } = this;
+    const { upNextSeconds, edgePanel } = callbacks.getSnapshot();
+    if (!this.visible) return;
+    if (upNextSeconds > 0) {
+      if (pointer.find('[data-next-play]', x, y)) callbacks.onPlayNext();
+      else if (pointer.find('[data-next-cancel]', x, y)) callbacks.onCancelNext();
+      return;
+    }
+    if (edgePanel && pointer.find('.osd-edge-tab', x, y)) {
+      callbacks.onButton(edgePanel);
+      return;
+    }
+    if (pointer.find('[data-volume-track]', x, y)) return; // its drag has set the level
+    if (pointer.find('[data-volume-mute]', x, y)) {
+      callbacks.onMuteToggle();
+      this.redraw();
+      return;
+    }
+    const id = pointer.find('[data-osd-button]', x, y)?.getAttribute('data-osd-button');
+    const wasAdjusting = this.adjustingVolume;
+    this.endVolume();
+    if (wasAdjusting && id === 'volume') return;
+    if (id) this.pressWithPointer(id);
+    else this.clickControl(x, y);
+  }
+
+  private pressWithPointer(id: string): void {
+    const index = this.callbacks.getSnapshot().buttons.findIndex((button) => button.id === id);
+    if (index < 0) return;
+    this.buttonIndex = index;
+    this.press(id as OsdButtonId);
+  }
+
+  private clickControl(x: number, y: number): void {
+    const { callbacks, pointer } = this;
+    if (this.seekAtPointer(x, y)) return;
+    if (pointer.find('[data-play-pause]', x, y)) callbacks.onPauseToggle();
+    else if (pointer.find('[data-golive]', x, y)) callbacks.onGoLive();
+    else if (pointer.find('[data-resync]', x, y)) callbacks.onResync();
+  }
+
+  private endVolume(): void {
+    if (!this.adjustingVolume) return;
+    this.adjustingVolume = false;
+    this.redraw();
+  }
+
+  private redraw(): void {
+    this.render();
+    this.resetTimer();
+  }
+
+  /** A part has come or gone that can't just be moved. */
+  private hasOutdatedParts({ vodTitle, scrubPreview, dvr }: OsdSnapshot): boolean {
+    if (vodTitle === null) return (this.find('[data-golive]') !== null) !== (dvr !== null);
+    return (this.find('[data-scrub]')?.getAttribute('data-scrub') ?? null) !== (scrubPreview?.url ?? null);
+  }
+
+  private showSeekDrag(fraction: number): void {
+    this.fillSeekBar(fraction);
+    const snapshot = this.callbacks.getSnapshot();
+    const duration = snapshot.playback?.duration ?? 0;
+    if (!snapshot.dvr && Number.isFinite(duration) && duration > 0) {
+      this.write('[data-position]', formatPlaybackTime(fraction * duration));
+    }
+  }
+
+  private fillSeekBar(fraction: number): void {
+    this.find('[data-seekbar]')?.style.setProperty('--fraction', String(fraction));
+    this.placeScrubPicture(fraction);
+  }
+
+  /** Centres the picture over its place on the bar, as far as it stays inside. */
+  private placeScrubPicture(fraction: number): void {
+    const picture = this.find('[data-scrub]');
+    const track = picture?.parentElement;
+    if (!picture || !track) return;
+    const half = picture.offsetWidth / 2;
+    const width = track.clientWidth;
+    picture.style.left =
+      width <= 2 * half
+        ? `${fraction * 100}%`
+        : `${Math.min(width - half, Math.max(half, fraction * width))}px`;
+  }
+
+  private write(selector: string, text: string): void {
+    for (const element of queryAll(selector, this.element ?? this.container)) element.textContent = text;
+  }
+
+  private updateEdgeTab(panel: OsdSnapshot['edgePanel']): void {
+    if (this.visible && panel) showElement(this.edgeTab);
+    else hideElement(this.edgeTab);
+  }
+
+  private noteFailedIcon(target: EventTarget | null): void {
+    if (!(target instanceof HTMLImageElement) || !target.hasAttribute('data-programme-icon')) return;
+    const url = target.getAttribute('src') ?? '';
+    if (this.failedIcons.has(url)) return;
+    this.failedIcons.add(url);
+    if (this.visible) this.render();
+  }
+
+  private find(selector: string): HTMLElement | null {
+    return this.element && query(selector, this.element);
   }
 
   private get element(): HTMLElement | null {
-    return this.container.querySelector('#player-osd');
+    return query('#player-osd', this.container);
   }
+}
+
+function createEdgeTab(): HTMLElement {
+  const tab = document.createElement('div');
+  tab.className = 'osd-edge-tab hidden';
+  return tab;
 }

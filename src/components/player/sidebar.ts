@@ -1,46 +1,478 @@
-/** The channel list that slides in from the left over the full-screen picture. */
+/** The channel list that slides in from the left over the full-screen picture, with its groups beside it. */
 
+import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { recentlyWatched } from '../../services/channels/recently-watched';
 import type { CatchupInfo } from '../../services/guide/guide-types';
+import { ALL_CHANNELS } from '../../services/playlist/channel';
 import type { LiveScope } from '../live/live-scope';
+import { query, queryAll } from '../toolkit/elements';
 import type { KeyAction } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
+import { showToast } from '../toolkit/toast';
+import { Marquee } from './marquee';
+import { ScrollingRows } from './scrolling-rows';
+import { listenToSidebar, type SidebarPane } from './sidebar-events';
+import { type SidebarGroup, SidebarGroups, widestGroup } from './sidebar-groups';
+import { SidebarLogos } from './sidebar-logos';
+import { sidebarMarkup } from './sidebar-markup';
+import { SidebarPointer } from './sidebar-pointer';
+import { SidebarSearchField } from './sidebar-search-field';
+import { type SidebarEntry, SidebarSource } from './sidebar-source';
+import { SlidePanel } from './slide-panel';
+
+const HIDE_MS = 5000;
+const CHANNEL_ROW_HEIGHT = 88;
+const GROUP_ROW_HEIGHT = 64;
+/** Position of the search field above the channels. */
+const SEARCH_FIELD = -1;
 
 export type SelectChannel = (index: number, catchup: CatchupInfo | undefined, scope: LiveScope) => void;
 
 export class Sidebar {
-  /** The viewer types in the search field. */
-  keyboardOn = false;
+  private isVisible = false;
+  /** The panel still slides in; whatever would make that stutter waits. */
+  private opening = false;
+  private activePane: SidebarPane = 'channels';
+  private groupsExpanded = false;
+  private channelFocusIdx = 0;
+  private groupFocusIdx = 0;
+  /** The pointer has left, and took the focus marks with it. */
+  private hoverCleared = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  private readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
+  private readonly source = new SidebarSource();
+  private readonly groupList = new SidebarGroups();
+  private readonly marquee = new Marquee();
+  private readonly logos = new SidebarLogos(
+    () => this.panel.element,
+    () => this.render(),
+  );
+  private readonly channelRows = new ScrollingRows(
+    CHANNEL_ROW_HEIGHT,
+    () => this.find('.sidebar-channels [data-rows]'),
+    () => this.render(),
+  );
+  private readonly groupRows = new ScrollingRows(
+    GROUP_ROW_HEIGHT,
+    () => this.find('.sidebar-groups [data-rows]'),
+    () => this.render(),
+  );
+  private readonly pointer = new SidebarPointer({
+    isIdle: () => !this.isVisible || this.keyboardOn,
+    isOpening: () => this.opening,
+    isGroupsOpen: () => this.groupsExpanded,
+    groupPaneWidth: () => this.find('.sidebar-groups')?.offsetWidth ?? 0,
+    openGroups: () => this.openGroups(),
+    closeGroups: () => this.closeGroups(),
+    hide: () => this.hide(),
+    resetTimer: () => this.resetTimer(),
+  });
+  private readonly searchField = new SidebarSearchField({
+    find: () => query<HTMLInputElement>('input', this.panel.element ?? this.playerView),
+    isOpen: () => this.isVisible,
+    onText: (text) => void this.search(text),
+    onTyping: (on) => this.noteTyping(on),
+    onLeave: () => this.leaveSearchField(),
+  });
 
   constructor(
-    readonly playerView: HTMLElement,
-    readonly getCurrentIndex: () => number,
-    readonly onSelectChannel: SelectChannel,
-    readonly getCurrentCatchupStart: () => number | null = () => null,
-  ) {}
+    private readonly playerView: HTMLElement,
+    private readonly getCurrentIndex: () => number,
+    private readonly onSelectChannel: SelectChannel,
+    private readonly getCurrentCatchupStart: () => number | null = () => null,
+  ) {
+    const { element } = this.panel;
+    if (element) this.listen(element);
+  }
 
   get visible(): boolean {
-    return false;
+    return this.isVisible;
+  }
+
+  /** The viewer types in the search field. */
+  get keyboardOn(): boolean {
+    return this.searchField.isTyping;
   }
 
   /** A pointer further right has left the sidebar. */
   get pointerDismissX(): number {
-    return 460;
+    return this.pointer.dismissX;
   }
 
-  show(): void {}
-  hide(): void {}
+  show(): void {
+    if (this.isVisible) return;
+    this.isVisible = true;
+    this.opening = true;
+    this.activePane = 'channels';
+    this.groupsExpanded = false;
+    this.hoverCleared = false;
+    this.source.clearSearch();
+    this.source.refresh();
+    this.groupList.forget();
+    this.pointer.reset();
+    void this.slideIn();
+    this.focusPlayingChannel(true);
+    this.render();
+    this.resetTimer();
+  }
+
+  hide(): void {
+    if (!this.isVisible) return;
+    this.isVisible = false;
+    this.opening = false;
+    clearTimeout(this.timer);
+    this.pointer.reset();
+    this.logos.cancel();
+    this.marquee.follow(null);
+    this.source.release();
+    this.searchField.blur();
+    void this.panel.slideOut();
+  }
 
   /** After favourites, health records or the channel list changed. */
-  refresh(): void {}
-  resetTimer(): void {}
-  handleAction(_action: KeyAction): void {}
+  refresh(): void {
+    if (!this.isVisible) return;
+    this.source.refresh();
+    this.groupList.forget();
+    if (!this.keyboardOn) this.focusPlayingChannel(false);
+    this.render();
+    this.resetTimer();
+  }
+
+  resetTimer(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      if (this.keyboardOn || this.panel.element?.matches(':hover')) this.resetTimer();
+      else this.hide();
+    }, HIDE_MS);
+  }
+
+  handleAction(action: KeyAction): void {
+    if (!this.isVisible) return;
+    switch (action) {
+      case 'left':
+        this.resetTimer();
+        if (this.groupsExpanded) this.enterPane('groups');
+        else this.openGroups();
+        break;
+      case 'right':
+        if (this.groupsExpanded) this.closeGroups();
+        else this.hide();
+        break;
+      case 'up':
+      case 'channel_up':
+        this.moveFocus(-1);
+        break;
+      case 'down':
+      case 'channel_down':
+        this.moveFocus(1);
+        break;
+      case 'select':
+        this.select();
+        break;
+    }
+  }
 
   /** True when it closed the groups; otherwise the sidebar itself is to be closed. */
   handleBack(): boolean {
-    return false;
+    if (!this.groupsExpanded) return false;
+    this.closeGroups();
+    return true;
   }
 
   /** True when the move was used. */
-  handlePointerMove(_x: number, _overPanel: boolean): boolean {
-    return false;
+  handlePointerMove(x: number, overPanel: boolean): boolean {
+    return this.pointer.move(x, overPanel);
   }
+
+  private async slideIn(): Promise<void> {
+    const isOpen = await this.panel.slideIn();
+    if (!isOpen || !this.opening) return;
+    this.opening = false;
+    this.pointer.slideEnded();
+    this.render();
+  }
+
+  // The focus
+
+  private moveFocus(delta: number): void {
+    this.resetTimer();
+    if (this.activePane === 'groups') {
+      this.focusRow('groups', clamp(this.groupFocusIdx + delta, 0, this.groups.length - 1));
+    } else {
+      const last = Math.max(SEARCH_FIELD, this.source.length - 1);
+      this.focusRow('channels', clamp(this.channelFocusIdx + delta, SEARCH_FIELD, last));
+    }
+  }
+
+  private focusRow(pane: SidebarPane, position: number): void {
+    this.placeFocus(pane, position);
+    if (position !== SEARCH_FIELD && this.rowsOf(pane).reveal(position)) this.render();
+    else this.markFocus();
+  }
+
+  private placeFocus(pane: SidebarPane, position: number): void {
+    this.activePane = pane;
+    this.hoverCleared = false;
+    if (pane === 'groups') this.groupFocusIdx = position;
+    else this.channelFocusIdx = position;
+  }
+
+  private enterPane(pane: SidebarPane): void {
+    this.activePane = pane;
+    this.hoverCleared = false;
+    this.markFocus();
+  }
+
+  /** Moves the mark without a new drawing. */
+  private markFocus(): void {
+    const { element } = this.panel;
+    if (!element) return;
+    for (const marked of queryAll('.focused', element)) marked.classList.remove('focused');
+    const row = this.focusedRow();
+    row?.classList.add('focused');
+    if (!this.opening) this.marquee.follow(row);
+  }
+
+  private focusedRow(): HTMLElement | null {
+    if (this.hoverCleared) return null;
+    return this.activePane === 'groups'
+      ? this.find(`[data-group-pos="${this.groupFocusIdx}"]`)
+      : this.find(`[data-sidebar-pos="${this.channelFocusIdx}"]`);
+  }
+
+  /** @param widen looks in all groups and then in all sources for a channel that isn't in the list */
+  private focusPlayingChannel(widen: boolean): void {
+    const { source } = this;
+    const index = this.getCurrentIndex();
+    let position = source.positionOf(index);
+    for (const playlist of widen ? [source.playlist, ''] : []) {
+      if (position >= 0) break;
+      source.select(ALL_CHANNELS, playlist);
+      position = source.positionOf(index);
+    }
+    this.channelFocusIdx = position >= 0 ? position : source.length > 0 ? 0 : SEARCH_FIELD;
+    this.channelRows.measure();
+    this.channelRows.center(this.channelFocusIdx, source.length);
+  }
+
+  // Groups and sources
+
+  private get groups(): readonly SidebarGroup[] {
+    return this.groupList.of(this.source.playlist);
+  }
+
+  private openGroups(): void {
+    this.pointer.endDwell();
+    this.groupsExpanded = true;
+    this.activePane = 'groups';
+    this.hoverCleared = false;
+    this.focusSelectedGroup();
+    this.render();
+    this.resetTimer();
+  }
+
+  private closeGroups(): void {
+    this.groupsExpanded = false;
+    this.panel.element?.classList.remove('groups-expanded');
+    this.enterPane('channels');
+    this.resetTimer();
+  }
+
+  private focusSelectedGroup(): void {
+    const selected = this.groups.findIndex(({ id }) => id === this.source.group);
+    this.groupFocusIdx = Math.max(0, selected);
+    this.groupRows.measure();
+    this.groupRows.center(this.groupFocusIdx, this.groups.length);
+  }
+
+  private selectGroup(position: number): void {
+    const group = this.groups[position];
+    if (!group) return;
+    this.groupFocusIdx = position;
+    this.showList(group.id, this.source.playlist);
+  }
+
+  private showList(group: string, playlist: string): void {
+    this.source.select(group, playlist);
+    this.source.clearSearch();
+    this.activePane = 'channels';
+    this.hoverCleared = false;
+    this.focusPlayingChannel(false);
+    this.render();
+    this.searchField.blur();
+    this.resetTimer();
+  }
+
+  // Starting what is chosen
+
+  private select(): void {
+    if (this.activePane === 'groups') {
+      this.selectGroup(this.groupFocusIdx);
+    } else if (this.channelFocusIdx === SEARCH_FIELD) {
+      this.searchField.focus();
+    } else {
+      this.resetTimer();
+      void this.start(this.source.at(this.channelFocusIdx));
+    }
+  }
+
+  private async start(entry: SidebarEntry | undefined): Promise<void> {
+    if (!entry) return;
+    const { group, playlist } = this.source;
+    const scope: LiveScope = playlist ? { group, playlist } : { group };
+    let catchup: CatchupInfo | undefined;
+    if (entry.recent) {
+      const info = await recentlyWatched.catchupInfo(entry.recent);
+      if (!this.isVisible) return;
+      if (!info) {
+        showToast(translate('channel.catchupUnavailable'));
+        this.source.refresh();
+        this.render();
+        return;
+      }
+      catchup = info;
+    }
+    this.onSelectChannel(entry.index, catchup, scope);
+    this.hide();
+  }
+
+  private isPlaying({ index, recent }: SidebarEntry): boolean {
+    return (
+      index === this.getCurrentIndex() &&
+      (recent?.progress.progStart ?? null) === this.getCurrentCatchupStart()
+    );
+  }
+
+  // Search
+
+  private async search(text: string): Promise<void> {
+    const results = this.source.search(text);
+    this.activePane = 'channels';
+    this.channelFocusIdx = SEARCH_FIELD;
+    this.channelRows.toTop();
+    this.render();
+    this.resetTimer();
+    if ((await results) && this.isVisible) this.render();
+  }
+
+  private noteTyping(on: boolean): void {
+    if (on) {
+      this.activePane = 'channels';
+      this.hoverCleared = false;
+      this.channelFocusIdx = SEARCH_FIELD;
+      this.markFocus();
+    } else if (this.activePane === 'channels' && this.channelFocusIdx === SEARCH_FIELD) {
+      this.hide();
+      return;
+    }
+    this.resetTimer();
+  }
+
+  private leaveSearchField(): void {
+    this.channelRows.toTop();
+    this.channelFocusIdx = 0;
+    this.searchField.blur();
+    this.render();
+  }
+
+  // Drawing
+
+  private render(): void {
+    const { element } = this.panel;
+    if (!element || !this.isVisible) return;
+    this.dropMissingChoices();
+    const { source, groups, channelRows, groupRows, activePane } = this;
+    channelRows.measure();
+    groupRows.measure();
+    const focusIn = (pane: SidebarPane, position: number) =>
+      activePane === pane && !this.hoverCleared ? position : null;
+
+    element.classList.toggle('groups-expanded', this.groupsExpanded);
+    morph(
+      element,
+      sidebarMarkup(
+        {
+          groups,
+          widest: widestGroup(groups),
+          selected: source.group,
+          range: groupRows.range(groups.length),
+          count: groups.length,
+          rowHeight: groupRows.rowHeight,
+          focused: focusIn('groups', this.groupFocusIdx),
+        },
+        {
+          title: groups.find(({ id }) => id === source.group)?.label ?? translate('common.channels'),
+          query: source.query,
+          searchPending: source.searchPending,
+          tabs: channelStore.playlistTabs,
+          selectedTab: source.playlist,
+          range: channelRows.range(source.length),
+          count: source.length,
+          rowHeight: channelRows.rowHeight,
+          focused: focusIn('channels', this.channelFocusIdx),
+          entryAt: (position) => source.at(position),
+          isPlaying: (entry) => this.isPlaying(entry),
+          logos: this.logos,
+          isMoving: this.opening,
+        },
+      ),
+    );
+    channelRows.writeOffset();
+    groupRows.writeOffset();
+    this.searchField.write(source.query);
+    if (this.opening) return;
+    this.marquee.follow(this.focusedRow());
+    this.logos.loadInView((position) => channelRows.isInView(position));
+  }
+
+  /** A source or a group may have gone since it was chosen. */
+  private dropMissingChoices(): void {
+    const { source } = this;
+    const { group, playlist } = source;
+    if (playlist && !channelStore.playlistTabs.some(({ id }) => id === playlist)) source.select(group, '');
+    if (this.groups.some(({ id }) => id === source.group)) return;
+    source.select(ALL_CHANNELS, source.playlist);
+    this.groupFocusIdx = 0;
+  }
+
+  private listen(element: HTMLElement): void {
+    this.searchField.listen(element);
+    element.addEventListener('error', ({ target }) => this.logos.noteError(target), true);
+    listenToSidebar(element, {
+      toggleGroups: () => (this.groupsExpanded ? this.closeGroups() : this.openGroups()),
+      selectGroup: (position) => this.selectGroup(position),
+      selectSource: (playlist) => this.showList(ALL_CHANNELS, playlist),
+      startChannel: (position) => void this.start(this.source.at(position)),
+      hover: (pane, position) => {
+        this.placeFocus(pane, position);
+        this.markFocus();
+        this.resetTimer();
+      },
+      leave: () => {
+        this.hoverCleared = true;
+        this.markFocus();
+      },
+      scroll: (pane, list) => this.rowsOf(pane).noteScroll(list),
+      step: (pane, direction) => {
+        this.activePane = pane;
+        this.moveFocus(direction);
+      },
+    });
+  }
+
+  private rowsOf(pane: SidebarPane): ScrollingRows {
+    return pane === 'groups' ? this.groupRows : this.channelRows;
+  }
+
+  private find(selector: string): HTMLElement | null {
+    const { element } = this.panel;
+    return element && query(selector, element);
+  }
+}
+
+function clamp(value: number, low: number, high: number): number {
+  return Math.min(high, Math.max(low, value));
 }

@@ -1,24 +1,91 @@
-/** Stand-in until the overlays' own file is there: stops playback after a while. */
+/** Stops playback after a chosen time or at the end of the title; a minute before, the viewer is warned. */
 
+import { translate } from '../../i18n/translate';
+import { createLogger } from '../../services/log/logger';
+import { showToast } from '../toolkit/toast';
+
+const log = createLogger('SleepTimer');
+
+const MINUTE = 60_000;
+const SLEEP_CHOICES = [30, 60, 90, 120];
+
+/** Minutes, 0 for off, or the end of the film or episode. */
 export type SleepChoice = number | 'end';
 
 export class SleepTimer {
-  readonly choice: SleepChoice = 0;
-  readonly atEnd: boolean = false;
+  private chosen: SleepChoice = 0;
+  private endsAt = 0;
+  private warnTimer: ReturnType<typeof setTimeout> | undefined;
+  private fireTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The last minute runs. */
+  private warning = false;
+  private onFire = () => {};
 
-  setHandler(_stop: () => void): void {}
+  constructor(private readonly now: () => number = Date.now) {}
+
+  /** Sets what stops the playback. */
+  setHandler(stop: () => void): void {
+    this.onFire = stop;
+  }
+
+  get choice(): SleepChoice {
+    return this.chosen;
+  }
+
+  get atEnd(): boolean {
+    return this.chosen === 'end';
+  }
+
+  /** Never 0 while the time runs. */
   minutesLeft(): number {
-    return 0;
+    return this.endsAt ? Math.max(1, Math.ceil((this.endsAt - this.now()) / MINUTE)) : 0;
   }
-  cycle(_includeEnd: boolean): SleepChoice {
-    return 0;
+
+  /** Goes on to the next choice, which is returned. Only films and episodes have an end to stop at. */
+  cycle(includeEnd: boolean): SleepChoice {
+    const ring: SleepChoice[] = [0, ...SLEEP_CHOICES];
+    if (includeEnd) ring.push('end');
+    const place = ring.indexOf(this.chosen);
+    this.set(place < 0 ? 0 : ring[(place + 1) % ring.length]!);
+    return this.chosen;
   }
-  set(_choice: SleepChoice): void {}
-  /** True when the key was used up by switching the timer off. */
+
+  set(choice: SleepChoice): void {
+    clearTimeout(this.warnTimer);
+    clearTimeout(this.fireTimer);
+    this.warning = false;
+    this.endsAt = 0;
+    this.chosen = choice;
+    log.info('Sleep timer set', 'event=sleep.set', `choice=${choice}`);
+    if (choice === 'end' || choice <= 0) return;
+    const duration = choice * MINUTE;
+    this.endsAt = this.now() + duration;
+    this.warnTimer = setTimeout(() => this.warn(), duration - MINUTE);
+    this.fireTimer = setTimeout(() => this.fire(), duration);
+  }
+
+  /** Told of every key; true when the key was used up by switching the timer off. */
   noteInput(): boolean {
-    return false;
+    if (!this.warning) return false;
+    this.set(0);
+    showToast(translate('player.sleepOff'));
+    return true;
   }
-  titleEnded(): void {}
+
+  titleEnded(): void {
+    if (this.atEnd) this.set(0);
+  }
+
+  private warn(): void {
+    this.warning = true;
+    showToast(translate('player.sleepWarning'), MINUTE);
+  }
+
+  private fire(): void {
+    this.set(0);
+    log.info('Sleep timer stopped playback', 'event=sleep.fired');
+    this.onFire();
+  }
 }
 
 export const sleepTimer = new SleepTimer();

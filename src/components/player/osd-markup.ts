@@ -1,0 +1,247 @@
+/** Draws the on-screen display from a snapshot of the player. */
+
+import { translate, translatePlural } from '../../i18n/translate';
+import {
+  formatClock,
+  formatDuration,
+  formatPlaybackTime,
+  programmeProgress,
+} from '../../services/guide/guide-clock';
+import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
+import { PAUSE_ICON, PLAY_ICON, SYNC_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import type { DvrState } from './dvr-window';
+import { type ButtonRowState, buttonRowMarkup } from './osd-button-markup';
+import { behindLiveLabel, playheadOf } from './osd-progress';
+import type { OsdSnapshot, StreamInfo } from './player-types';
+
+export interface OsdViewState extends ButtonRowState {
+  /** Pictures that could not be loaded. */
+  failedIcons: ReadonlySet<string>;
+}
+
+export function osdMarkup(snapshot: OsdSnapshot, view: OsdViewState): SafeMarkup {
+  if (snapshot.vodTitle === null && !snapshot.channel) return html``;
+  if (snapshot.upNextSeconds > 0) return upNextMarkup(snapshot);
+  return html`<div class="osd-card">
+    ${snapshot.vodTitle === null ? channelMarkup(snapshot, view) : titleMarkup(snapshot)}
+    ${buttonRowMarkup(snapshot.buttons, view)}
+  </div>`;
+}
+
+export function messageMarkup(text: string): SafeMarkup {
+  return html`<p class="osd-card osd-message" role="status">${text}</p>`;
+}
+
+// Live and catch-up
+
+/** What is on, or what of the past is shown. */
+interface ProgrammeBlock {
+  /** "NOW", "TIMESHIFT" or "CATCH-UP". */
+  label: string;
+  isRecorded: boolean;
+  title: string;
+  times: readonly string[];
+  progress: SafeMarkup | null;
+}
+
+function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): SafeMarkup {
+  const { channel, channelName, channelNumber, streamInfo, catchup, nowPlaying } = snapshot;
+  const block = programmeBlock(snapshot);
+  const { icon, description } = catchup ?? nowPlaying ?? {};
+  const label =
+    block && html`<span class="osd-label ${block.isRecorded ? 'is-recorded' : ''}">${block.label}</span>`;
+  return html`<div class="osd-head ${block?.title ? '' : 'is-plain'}">
+      ${
+        icon && !failedIcons.has(icon)
+          ? html`<img class="osd-picture" data-key="prog-icon:${icon}" data-programme-icon src="${icon}" alt="">`
+          : null
+      }
+      <div class="osd-heading">
+        <div class="osd-channel-row">
+          <span class="osd-number">${channelNumber}</span>
+          ${channel?.logo ? html`<img class="osd-logo" data-key="logo:${channel.logo}" src="${channel.logo}" alt="">` : null}
+          <span class="osd-channel">${channelName || channel?.name}</span>
+          ${block?.title ? null : label}
+          ${factsMarkup(streamInfo)}
+        </div>
+        ${
+          block?.title
+            ? html`<div class="osd-programme">${label}<span class="osd-title">${block.title}</span>${block.times.map(
+                (text) => html`<span class="osd-time">${text}</span>`,
+              )}</div>`
+            : null
+        }
+      </div>
+    </div>
+    ${block?.progress}
+    ${aboutMarkup(description, catchup ? null : snapshot.upcoming)}`;
+}
+
+function programmeBlock(snapshot: OsdSnapshot): ProgrammeBlock | null {
+  const { catchup, nowPlaying, dvr } = snapshot;
+  if (catchup) return catchupBlock(snapshot, catchup);
+  return nowPlaying || dvr ? liveBlock(snapshot) : null;
+}
+
+function catchupBlock(snapshot: OsdSnapshot, { start, end, title }: CatchupInfo): ProgrammeBlock {
+  const { position = 0, duration = 0, fraction = 0 } = playheadOf(snapshot) ?? {};
+  return {
+    label: translate('common.catchup'),
+    isRecorded: true,
+    title,
+    times: [clockSpan(start * 1000, end * 1000), formatDuration((end - start) * 1000)],
+    progress: html`<div class="osd-progress">
+      ${playControl(snapshot)}
+      <span class="osd-time" data-position>${formatPlaybackTime(position)}</span>
+      ${seekBar(fraction)}
+      <span class="osd-time">${formatPlaybackTime(duration)}</span>
+      ${resyncControl()}
+    </div>`,
+  };
+}
+
+function liveBlock(snapshot: OsdSnapshot): ProgrammeBlock {
+  const { nowPlaying, dvr } = snapshot;
+  const isTimeshifted = dvr !== null && !dvr.atLiveEdge;
+  const block = {
+    label: translate(isTimeshifted ? 'player.timeshift' : 'player.now'),
+    isRecorded: isTimeshifted,
+    title: nowPlaying?.title ?? '',
+    progress: dvr && dvrRow(snapshot, dvr),
+  };
+  if (!nowPlaying) return { ...block, times: [] };
+  const { start, stop } = nowPlaying;
+  const now = Date.now();
+  const remaining = formatDuration(Math.max(0, stop - now));
+  return {
+    ...block,
+    times: [clockSpan(start, stop), translate('player.remaining', { duration: remaining })],
+    progress:
+      block.progress ??
+      html`<div class="osd-progress is-fixed">
+        <span class="osd-time">${formatClock(now)}</span>
+        ${bar(programmeProgress(start, stop, now))}
+        <span class="osd-time">${formatClock(stop)}</span>
+      </div>`,
+  };
+}
+
+function aboutMarkup(description: string | undefined, next: Programme | null): SafeMarkup | null {
+  if (!description && !next) return null;
+  return html`<div class="osd-about">
+    <p class="osd-description">${description}</p>
+    ${
+      next
+        ? html`<p class="osd-next"><span class="osd-label">${translate('player.next')}</span><span
+            class="osd-next-title">${next.title}</span><span class="osd-time">${formatClock(next.start)}</span></p>`
+        : null
+    }
+  </div>`;
+}
+
+function dvrRow(snapshot: OsdSnapshot, dvr: DvrState): SafeMarkup {
+  return html`<div class="osd-progress">
+    ${playControl(snapshot)}
+    <span class="osd-time" data-behind-live>${behindLiveLabel(dvr)}</span>
+    ${seekBar(dvr.fraction)}
+    <button type="button" tabindex="-1" class="osd-live ${dvr.atLiveEdge ? 'is-live' : ''}" data-golive
+      aria-label="${translate('player.goLive')}">${translate('common.live')}</button>
+  </div>`;
+}
+
+function clockSpan(start: number, end: number): string {
+  return `${formatClock(start)} - ${formatClock(end)}`;
+}
+
+// Films and episodes
+
+function titleMarkup(snapshot: OsdSnapshot): SafeMarkup {
+  const { vodTitle, vodVersion, streamInfo, scrubPreview } = snapshot;
+  const { position = 0, duration = 0, fraction = 0 } = playheadOf(snapshot) ?? {};
+  return html`<div class="osd-head is-plain">
+      <div class="osd-heading">
+        <div class="osd-channel-row">
+          <span class="osd-channel">${vodTitle}</span>
+          ${vodVersion ? html`<span class="osd-badge">${vodVersion}</span>` : null}
+          ${factsMarkup(streamInfo)}
+        </div>
+      </div>
+    </div>
+    <div class="osd-progress">
+      ${playControl(snapshot)}
+      <span class="osd-time" data-position>${formatPlaybackTime(position)}</span>
+      ${seekBar(
+        fraction,
+        scrubPreview &&
+          html`<div class="osd-scrub" data-key="scrub:${scrubPreview.url}" data-scrub="${scrubPreview.url}"><img
+            src="${scrubPreview.url}" alt=""><span class="osd-scrub-time" data-position>${formatPlaybackTime(position)}</span></div>`,
+      )}
+      <span class="osd-time">${duration > 0 ? formatPlaybackTime(duration) : ''}</span>
+      ${resyncControl()}
+    </div>`;
+}
+
+function upNextMarkup({ vodTitle, upNextSeconds }: OsdSnapshot): SafeMarkup {
+  return html`<div class="osd-card osd-up-next">
+    <span class="osd-label">${translate('player.upNext')}</span>
+    <span class="osd-channel">${vodTitle}</span>
+    <span class="osd-countdown">${translatePlural('player.playingIn', upNextSeconds)}</span>
+    <div class="osd-choices">
+      <button type="button" tabindex="-1" class="osd-choice focused" data-next-play>${translate('player.playNow')}</button>
+      <button type="button" tabindex="-1" class="osd-choice" data-next-cancel>${translate('common.cancel')}</button>
+    </div>
+  </div>`;
+}
+
+// Shared parts
+
+function factsMarkup(info: StreamInfo | null): SafeMarkup | null {
+  if (!info) return null;
+  const { resolution, hdr, drm, fps, videoCodec, audioCodec, audio, subtitle, dimensions } = info;
+  const texts = [
+    drm,
+    fps && `${fps}fps`,
+    videoCodec,
+    audioCodec,
+    audio && audioFact(audio),
+    subtitle && translate('player.subtitlesTrack', { name: subtitle }),
+    dimensions,
+  ];
+  return html`<span class="osd-facts">
+    ${resolution ? html`<span class="osd-badge is-${resolution.tier}">${resolution.label}</span>` : null}
+    ${hdr ? html`<span class="osd-badge">${hdr}</span>` : null}
+    ${texts.filter(Boolean).map((text) => html`<span class="osd-fact">${text}</span>`)}
+  </span>`;
+}
+
+/** "Audio Track: English"; an unnamed track already is "Audio Track". */
+function audioFact(audio: string): string {
+  const prefix = translate('player.audioTrack');
+  return audio === prefix || audio.startsWith(`${prefix} `) ? audio : `${prefix}: ${audio}`;
+}
+
+function playControl({ playback }: OsdSnapshot): SafeMarkup {
+  const isPaused = playback?.paused ?? true;
+  return control(
+    'data-play-pause',
+    translate(isPaused ? 'player.play' : 'player.pause'),
+    isPaused ? PLAY_ICON : PAUSE_ICON,
+  );
+}
+
+function resyncControl(): SafeMarkup {
+  return control('data-resync', translate('player.resync'), SYNC_ICON);
+}
+
+function control(mark: string, label: string, glyph: string): SafeMarkup {
+  return html`<button type="button" tabindex="-1" class="osd-control" ${raw(mark)} aria-label="${label}">${raw(glyph)}</button>`;
+}
+
+function seekBar(fraction: number, scrub: SafeMarkup | null = null): SafeMarkup {
+  return html`<div class="osd-track">${scrub}${bar(fraction, 'data-seekbar')}</div>`;
+}
+
+function bar(fraction: number, mark = ''): SafeMarkup {
+  return html`<div class="osd-bar" ${raw(mark)} style="--fraction: ${fraction}"><span class="osd-fill"></span></div>`;
+}

@@ -1,0 +1,80 @@
+/** What the sidebar's group pane lists. */
+
+import { currentLocale } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { homeCountry } from '../../services/channels/countries';
+import { recentlyWatched } from '../../services/channels/recently-watched';
+import { regionLabel } from '../../services/channels/region-label';
+import { RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { StorageService } from '../../services/storage/storage-service';
+import { builtinEntries, type GroupEntry, providerGroupEntries } from '../live/rail-entries';
+
+export interface SidebarGroup {
+  id: string;
+  label: string;
+  count: number;
+  builtin?: 'all' | 'favorites' | 'recently-watched';
+  /** A category inside the one above it. */
+  nested: boolean;
+}
+
+/** The groups of a source, or of all with ''. Kept until something they are made from changes. */
+export class SidebarGroups {
+  private groups: readonly SidebarGroup[] = [];
+  private key: readonly unknown[] = [];
+
+  of(playlistId: string): readonly SidebarGroup[] {
+    const view = StorageService.getLiveCategoryView();
+    const key = [channelStore.channels, playlistId, channelStore.groupsRevision, currentLocale(), view];
+    if (key.some((part, place) => part !== this.key[place])) {
+      this.groups = listGroups(playlistId || undefined, view === 'simple');
+      this.key = key;
+    }
+    return this.groups;
+  }
+
+  /** Favourites and what was watched last change without the list. */
+  forget(): void {
+    this.key = [];
+  }
+}
+
+/** The entry that needs the most room; the pane is as wide as it. */
+export function widestGroup(groups: readonly SidebarGroup[]): SidebarGroup | undefined {
+  let widest: SidebarGroup | undefined;
+  let most = -1;
+  for (const group of groups) {
+    const score = widthScore(group);
+    if (score > most) {
+      widest = group;
+      most = score;
+    }
+  }
+  return widest;
+}
+
+function listGroups(playlistId: string | undefined, isSimple: boolean): SidebarGroup[] {
+  const categories: GroupEntry[] = isSimple
+    ? channelStore
+        .getSimpleCategories(playlistId, homeCountry())
+        .filter(({ depth }) => depth < 2)
+        .map((category) => ({ id: category.id, label: regionLabel(category), depth: category.depth }))
+    : providerGroupEntries(channelStore.getGroupsForPlaylist(playlistId));
+  return [...builtinEntries(false), ...categories].map(({ id, label, builtin, depth }) => ({
+    id,
+    label,
+    builtin,
+    nested: depth === 1,
+    count:
+      id === RECENTLY_WATCHED
+        ? recentlyWatched.getItems(playlistId).length
+        : channelStore.getGroupCount(id, playlistId),
+  }));
+}
+
+/** Chinese and the like take about two letters' room for each sign. */
+function widthScore({ label, count }: SidebarGroup): number {
+  let score = String(count).length;
+  for (const char of label) score += char.codePointAt(0)! > 255 ? 2 : 1;
+  return score;
+}
