@@ -15,6 +15,9 @@ export interface ListFocusContext {
   readonly render: (full?: boolean) => void;
 }
 
+/** A row that reaches less far into the window is mostly hidden above it. */
+const CHANNEL_IN_SIGHT = 44;
+
 export class ListFocus {
   /** The action column is entered on it. */
   lastAction = 'favorites';
@@ -69,6 +72,15 @@ export class ListFocus {
     if (!contents.isRecent) channels.writeOffset();
     if (preview.playingIndex >= 0 && this.revealChannel(preview.playingIndex)) return;
     if (!this.focusChannels() && !this.focusGroups()) navigator.focusFirst();
+  }
+
+  /** After the viewer has scrolled the focused row away. */
+  focusInSight(): boolean {
+    const { contents, channels } = this.context;
+    const position = channels.positionAt(CHANNEL_IN_SIGHT);
+    if (position >= contents.rows.length) return false;
+    this.focusRow(position);
+    return true;
   }
 
   focusChannels(): boolean {

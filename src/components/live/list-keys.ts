@@ -23,13 +23,6 @@ export interface ListKeysContext {
   toggleCategoryView(): void;
 }
 
-const COLOUR_ACTIONS = {
-  red: 'favorites',
-  green: 'favorite-mode',
-  yellow: 'edit',
-  blue: 'fullscreen',
-} as const;
-
 /** True only for arrows that were used: the others are the application's. */
 export function handleListKey(context: ListKeysContext, action: KeyAction, detail?: KeyDetail): boolean {
   const { focus, navigator } = context;
@@ -53,7 +46,7 @@ export function handleListKey(context: ListKeysContext, action: KeyAction, detai
     case 'green':
     case 'yellow':
     case 'blue':
-      runColourKey(context, COLOUR_ACTIONS[action]);
+      runAction(context, context.actions.buttons.find(({ key }) => key === action)?.id);
       return false;
     case 'number':
       if (detail) tune(context, detail.number - 1);
@@ -90,7 +83,7 @@ function moveVertically({ focus, navigator }: ListKeysContext, direction: 'up' |
         direction === 'up' ? '[data-mini-fullscreen]:not(.focused)' : '[data-mini-versions]',
       );
     default:
-      return navigator.move(direction);
+      return (!focused && focus.focusInSight()) || navigator.move(direction);
   }
 }
 
@@ -123,7 +116,7 @@ function focusSibling(navigator: SpatialNavigator, before: boolean): boolean {
 }
 
 function activate(context: ListKeysContext, { dataset }: HTMLElement): void {
-  const { contents, preview, actions, editor, focus } = context;
+  const { contents, preview, actions, editor } = context;
   if (dataset.miniFullscreen !== undefined) {
     preview.enlarge();
   } else if (dataset.miniVersions !== undefined) {
@@ -136,8 +129,7 @@ function activate(context: ListKeysContext, { dataset }: HTMLElement): void {
   } else if (dataset.liveViewToggle !== undefined) {
     context.toggleCategoryView();
   } else if (dataset.liveAction !== undefined) {
-    focus.lastAction = dataset.liveAction;
-    actions.run(dataset.liveAction as LiveActionId);
+    runAction(context, dataset.liveAction as LiveActionId);
   } else if (dataset.group !== undefined) {
     context.selectGroup(dataset.group);
   } else if (dataset.recentIndex !== undefined) {
@@ -164,8 +156,10 @@ function toggleFavorite(
   else focus.focusGroups();
 }
 
-function runColourKey({ actions }: ListKeysContext, id: LiveActionId): void {
-  if (actions.buttons.some((action) => action.id === id)) actions.run(id);
+function runAction({ actions, focus }: ListKeysContext, id: LiveActionId | undefined): void {
+  if (!id) return;
+  focus.lastAction = id;
+  actions.run(id);
 }
 
 /** Plays the channel of a typed number, and shows where it is. */

@@ -4,6 +4,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES } from '../../services/playlist/channel';
+import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { stationTitle } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -108,9 +109,16 @@ function columnMarkup(context: ListMarkupContext): SafeMarkup {
 function emptyMessage({ isRecent, playlist }: ListContents): MessageKey {
   if (isRecent) return 'channel.recentEmpty';
   if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
-  return (StorageService.getPlaylistFailStreaks()[playlist] ?? 0) > 0
-    ? 'channel.sourceFailed'
-    : 'channel.empty';
+  return hasFailed(playlist) ? 'channel.sourceFailed' : 'channel.empty';
+}
+
+/** Whether nothing came from the selected source, or from any while all are shown. */
+function hasFailed(playlist: string): boolean {
+  const failures = StorageService.getPlaylistFailStreaks();
+  const shown = StorageService.getPlaylists().filter(
+    (source) => isSourceEnabled(source) && (!playlist || source.id === playlist),
+  );
+  return shown.length > 0 && shown.every(({ id }) => (failures[id] ?? 0) > 0);
 }
 
 function paneMarkup({ contents, preview, failedLogos }: ListMarkupContext): SafeMarkup {

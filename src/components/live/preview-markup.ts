@@ -7,7 +7,8 @@ import type { Programme } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import { type ChannelVersionGroup, guideChannelForGroup } from '../../services/stations/station-versions';
 import { readLiveResolution, resolutionSize } from '../../services/stations/stream-resolutions';
-import { html, type SafeMarkup } from '../toolkit/html';
+import { PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { logo } from './row-markup';
 
 export interface PreviewedChannel {
@@ -23,7 +24,8 @@ export function previewMarkup(previewed: PreviewedChannel | null): SafeMarkup {
       <div class="preview-slot" data-mini-video-slot>${
         previewed
           ? logo(previewed.channel, previewed.name, previewed.failedLogos)
-          : html`<p class="preview-empty">${translate('channel.previewEmpty')}</p>`
+          : html`<span class="preview-glyph">${raw(PLAY_OUTLINE_ICON)}</span>
+              <p class="preview-empty">${translate('channel.previewEmpty')}</p>`
       }</div>
     </div>
     ${previewed ? infoMarkup(previewed) : null}

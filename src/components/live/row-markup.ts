@@ -62,17 +62,15 @@ export function stationRow(
     style="top:${top}px">
     ${numberOf(globalIndex)}
     ${logo(channel, name, marks.failedLogos)}
-    <div class="channel-texts">
-      <div class="channel-name">${
-        editor.isChannelRenaming(channel)
-          ? html`<input class="channel-name-field" type="text" value="${channel.name}">`
-          : html`${star(isFavorite && !marks.hidesStars)}${name}`
-      }</div>
-      ${secondLine(
-        isRaw ? null : versionBadge(station, primary),
-        editor.isChannelEditing ? (channel.sourceName ?? '') : titleOnAir(guideChannelForGroup(station)),
-      )}
-    </div>
+    ${texts({
+      name: editor.isChannelRenaming(channel)
+        ? html`<input class="channel-name-field" type="text" value="${channel.name}">`
+        : html`${star(isFavorite && !marks.hidesStars)}${name}`,
+      badge: isRaw ? null : versionBadge(station, primary),
+      detail: editor.isChannelEditing
+        ? (channel.sourceName ?? '')
+        : titleOnAir(guideChannelForGroup(station)),
+    })}
     ${editor.renderChannelEditStatus(channel)}
     ${healthDot(channel)}
     ${marks.favoriteMode ? favoriteToggle(isFavorite) : null}
@@ -97,10 +95,11 @@ export function recentRow(
     data-recent-index="${position}" data-channel-index="${channelIndex}">
     ${numberOf(channelIndex)}
     ${logo(channel, name, marks.failedLogos)}
-    <div class="channel-texts">
-      <div class="channel-name">${isFavorite}${name}</div>
-      ${secondLine(station && versionBadge(station, own), titleOnAir(epgStore.findChannelId(channel)))}
-    </div>
+    ${texts({
+      name: html`${isFavorite}${name}`,
+      badge: station && versionBadge(station, own),
+      detail: titleOnAir(epgStore.findChannelId(channel)),
+    })}
     ${healthDot(channel)}
     ${playingMark()}
   </div>`;
@@ -119,11 +118,12 @@ function catchupRow(
     data-recent-index="${position}" data-channel-index="${channelIndex}">
     ${numberOf(channelIndex)}
     ${logo(channel, channel.name, marks.failedLogos)}
-    <div class="channel-texts">
-      <div class="channel-name">${isFavorite}${progress.title}</div>
-      ${secondLine(html`<span class="channel-badge is-catchup">${translate('common.catchup')}</span>`, translate('channel.resumeAt', resume))}
-      <div class="channel-progress"><div style="width:${watchedPercent(progress)}%"></div></div>
-    </div>
+    ${texts({
+      name: html`${isFavorite}${progress.title}`,
+      badge: html`<span class="channel-badge is-catchup">${translate('common.catchup')}</span>`,
+      detail: translate('channel.resumeAt', resume),
+      progress: watchedPercent(progress),
+    })}
     ${playingMark()}
   </div>`;
 }
@@ -158,10 +158,21 @@ function star(shown: boolean): SafeMarkup | null {
   return shown ? html`<span class="channel-star">&#9733; </span>` : null;
 }
 
-function secondLine(badge: SafeMarkup | null, text: string): SafeMarkup | null {
-  return badge || text
-    ? html`<div class="channel-detail">${badge}<span class="channel-programme">${text}</span></div>`
-    : null;
+interface RowTexts {
+  name: SafeMarkup;
+  badge: SafeMarkup | null;
+  /** What is on air, mostly. */
+  detail: string;
+  /** Seen part of a programme, 0 to 100. */
+  progress?: number;
+}
+
+function texts({ name, badge, detail, progress }: RowTexts): SafeMarkup {
+  return html`<div class="channel-texts">
+    <div class="channel-heading"><span class="channel-name">${name}</span>${badge}</div>
+    ${detail && html`<div class="channel-detail">${detail}</div>`}
+    ${progress !== undefined ? html`<div class="channel-progress"><div style="width:${progress}%"></div></div>` : null}
+  </div>`;
 }
 
 /** How many versions there are; of a single one, what its name says about it. */

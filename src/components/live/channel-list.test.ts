@@ -1,0 +1,246 @@
+import '../../../css/tokens.css';
+import '../../../css/main.css';
+import '../../../css/channel-list.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { channelStore } from '../../services/channels/channel-store';
+import { recentlyWatched } from '../../services/channels/recently-watched';
+import { type Channel, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { streamKey } from '../../services/sources/stream-keys';
+import { StorageService } from '../../services/storage/storage-service';
+import type { KeyAction } from '../toolkit/key-action';
+import { ChannelList } from './channel-list';
+
+let container: HTMLElement;
+let list: ChannelList;
+/** What was asked of the player: "2 mini", "0 full". */
+let played: string[];
+const stopPreview = vi.fn();
+
+beforeAll(() => StorageService.init());
+
+beforeEach(async () => {
+  StorageService.clearAll();
+  await StorageService.clearUserData();
+  document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
+  container = document.querySelector<HTMLElement>('.view')!;
+  played = [];
+  stopPreview.mockClear();
+  list = new ChannelList(
+    container,
+    (index, _catchup, _scope, mode = 'full') => {
+      played.push(`${index} ${mode}`);
+      list.setPlaying(index);
+      list.setPreviewIndex(index);
+    },
+    undefined,
+    undefined,
+    undefined,
+    stopPreview,
+  );
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  document.querySelector('.channel-version-picker')?.remove();
+});
+
+/** Puts channels written as "group > name" into the store. */
+async function showChannels(...lines: string[]): Promise<Channel[]> {
+  const channels = lines.map((line, i) => {
+    const [group = '', name = ''] = line.split(' > ');
+    return { ...newChannel(name, `http://tv.example/${i}.ts`), group };
+  });
+  await channelStore.hold({ channels, epgSources: [] }, () => true);
+  return channels;
+}
+
+function press(...actions: KeyAction[]): void {
+  for (const action of actions) list.handleAction(action);
+}
+
+const textOf = (selector: string) =>
+  [...container.querySelectorAll(selector)].map((element) => element.textContent?.trim() ?? '');
+const focused = () =>
+  container.querySelector('.focused .channel-name, .focused .group-name, .source-tab.focused');
+const groups = () => textOf('.group-name').slice(4);
+
+test.each([
+  { has: 'a group shown last time', opensWith: 'UK | SPORT', group: 'source:UK | SPORT' },
+  { has: 'favourites', opensWith: 'Favorites' },
+  { has: 'something watched', opensWith: 'Recently Watched' },
+  { has: 'nothing', opensWith: 'All' },
+])('a viewer who has $has starts there, and only the start decides it', async ({ has, opensWith, group }) => {
+  const [channel] = await showChannels('UK | SPORT > One', 'UK | NEWS > Two');
+  StorageService.setLiveCategoryView('provider');
+  if (group) StorageService.setLiveGroup(group);
+  if (has !== 'nothing' && has !== 'something watched') StorageService.toggleFavorite(streamKey(channel!));
+  if (has !== 'nothing') StorageService.touchRecentlyWatchedLive(streamKey(channel!));
+  list.render();
+  expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
+  list.handleAction('left');
+  StorageService.setLiveGroup('source:UK | NEWS');
+  list.render();
+  expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
+});
+
+test('the first OK previews, the second enlarges, and a version is asked for once', async () => {
+  await showChannels('UK > One 4K', 'UK > One HD', 'UK > One SD', 'UK > Two HD');
+  list.render();
+  press('select');
+  expect(list.versionPickerVisible).toBe(true);
+  press('down', 'select'); // from HD, which plays by itself, to SD
+  expect(played).toEqual(['2 mini']);
+  expect(textOf('.playing .channel-number')).toEqual(['3']);
+
+  press('down', 'select', 'up', 'select', 'select');
+  expect(played.slice(1)).toEqual(['3 mini', '2 mini', '2 full']);
+
+  list.prepareReturnFromPlayer(2);
+  press('select'); // the viewer has seen it large: now it offers its versions
+  expect(list.versionPickerVisible).toBe(true);
+  press('back', 'select');
+  expect(played.at(-1)).toBe('2 full');
+
+  expect(list.handleBack()).toBe(true);
+  expect(stopPreview).toHaveBeenCalledOnce();
+  expect(textOf('.playing')).toEqual([]);
+  expect(list.handleBack()).toBe(false);
+});
+
+test('a preview follows its channel when the list changes, and its versions are known to the player', async () => {
+  await showChannels('UK > One HD', 'UK > Two HD', 'UK > Two SD');
+  list.render();
+  press('select');
+  list.setPlaying(1);
+  list.render();
+  expect(textOf('.preview-name')).toEqual(['Two']);
+  expect([list.liveDisplayName(2), list.liveVersionCount(2), list.liveVersionIndexes(2)]).toEqual([
+    'Two',
+    2,
+    [1, 2],
+  ]);
+  expect([list.liveDisplayName(9), list.liveVersionCount(-1), list.openPlayerVersionPicker(0)]).toEqual([
+    '',
+    0,
+    false,
+  ]);
+});
+
+test('favourite mode stars a station, and takes every star of its versions away', async () => {
+  const channels = await showChannels('UK > One 4K', 'UK > One HD', 'UK > Two HD');
+  const [uhd, hd, two] = channels.map(streamKey);
+  StorageService.setFavorites([uhd!, two!]);
+  StorageService.setLiveGroup('builtin:all');
+  list.render();
+  press('green', 'select');
+  expect(StorageService.getFavorites()).toEqual([two]);
+  press('select');
+  expect(StorageService.getFavorites()).toEqual([two, hd]);
+  expect(textOf('.channel-star')).toHaveLength(2);
+  expect(played).toEqual([]);
+  expect(list.handleBack()).toBe(true);
+  press('down', 'select');
+  expect(played).toEqual(['2 mini']);
+});
+
+test('regions unfold in place, and stay open around the group that is shown', async () => {
+  await showChannels('UK | NEWS > One', 'UK | SPORT > Two', 'DE | SPORT > Drei', 'DE | NEWS > Vier');
+  list.render();
+  const folded = groups();
+  expect(folded).toHaveLength(2);
+  press('left');
+  for (let i = 0; i < 4; i++) press('down');
+  press('select');
+  expect(groups()).toEqual([folded[0], 'NEWS', 'SPORT', folded[1]]);
+  press('down', 'select');
+  expect(list.currentScope().group).toMatch(/^simple:/);
+  press('up', 'select', 'select'); // shows the region, then folds it
+  expect(groups()).toEqual(folded);
+
+  const remembered = StorageService.getLiveGroup();
+  press('up', 'select'); // the switch to the provider's own groups
+  expect(groups()).toEqual(['UK | NEWS', 'UK | SPORT', 'DE | SPORT', 'DE | NEWS']);
+  expect(list.currentScope()).toEqual({ group: 'builtin:all' });
+  expect(StorageService.getLiveGroup()).toBe(remembered);
+});
+
+test('thousands of stations take a few rows, and the focus stays where the keys put it', async () => {
+  await showChannels(...Array.from({ length: 5000 }, (_, i) => `UK > Station ${i} North`));
+  list.render();
+  for (let i = 0; i < 300; i++) expect(list.handleAction('down')).toBe(true);
+  expect(focused()?.textContent).toBe('Station 300 North');
+  expect(container.querySelectorAll('.channel-row').length).toBeLessThanOrEqual(60);
+  const column = container.querySelector<HTMLElement>('.channel-column')!;
+  const isInSight = () => {
+    const row = container.querySelector('.channel-row.focused')!.getBoundingClientRect();
+    return row.top >= column.getBoundingClientRect().top && row.bottom <= 1026;
+  };
+  expect(isInSight()).toBe(true);
+
+  await vi.waitFor(() => {
+    column.scrollTop = 88 * 4000; // with the wheel: the focused row is gone
+    expect(textOf('.channel-name')).toContain('Station 4000 North');
+  });
+  press('down');
+  expect(focused()?.textContent).toBe('Station 4000 North');
+  list.handleAction('number', { number: 7 });
+  expect(played).toEqual(['6 full']);
+  expect(focused()?.textContent).toBe('Station 6 North');
+  expect(isInSight()).toBe(true);
+  list.handleAction('number', { number: 5001 });
+  expect(played).toHaveLength(1);
+});
+
+test('arrows lead through the columns, and leave the top to the tab bar', async () => {
+  StorageService.setPlaylists([
+    { id: 'a', name: 'Home', url: 'http://a.tv/list' },
+    { id: 'b', name: 'Away', url: 'http://b.tv/list' },
+  ]);
+  await showChannels('UK > One', 'UK > Two');
+  list.render();
+  expect(list.handleAction('up')).toBe(false);
+  press('left');
+  expect(focused()?.textContent).toBe('All');
+  expect(list.handleAction('up')).toBe(true);
+  expect(container.querySelector('.source-tab.focused')).not.toBeNull();
+  expect(list.handleAction('up')).toBe(false);
+  press('left');
+  expect(container.querySelector('.live-side')?.classList).toContain('is-open');
+  for (let i = 0; i < 9; i++) expect(list.handleAction('down')).toBe(true);
+  press('right', 'right', 'down', 'select');
+  press('right');
+  expect(container.querySelector('.preview-video.focused')).not.toBeNull();
+  press('select', 'left');
+  expect(played).toEqual(['1 mini', '1 full']);
+  expect(focused()?.textContent).toBe('Two');
+});
+
+test('an unfinished programme says how far it was seen, and goes once the archive has dropped it', async () => {
+  const [channel] = await showChannels('UK > One');
+  const start = Date.now() - 7_200_000;
+  const progress = {
+    channelKey: streamKey(channel!),
+    progStart: start,
+    progEnd: start + 3_600_000,
+    title: 'Evening News',
+    description: '',
+    icon: '',
+    position: 1800,
+    duration: 0,
+    updatedAt: start,
+    completed: false,
+  };
+  const items = vi.spyOn(recentlyWatched, 'getItems');
+  items.mockReturnValue([
+    { kind: 'catchup', channel: channel!, channelIndex: 0, updatedAt: start, progress },
+  ]);
+  vi.spyOn(recentlyWatched, 'catchupInfo').mockResolvedValue(null);
+  StorageService.setLiveGroup(RECENTLY_WATCHED);
+  list.render();
+  expect(textOf('.channel-detail')).toEqual(['One - Resume at 30:00']);
+  expect(container.querySelector<HTMLElement>('.channel-progress div')?.style.width).toBe('50%');
+  items.mockReturnValue([]);
+  press('select');
+  await vi.waitFor(() => expect(textOf('.column-message')).toEqual(['Nothing watched yet']));
+  expect(played).toEqual([]);
+});
