@@ -4,6 +4,7 @@ import { spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { PAGE_ORIGIN, startAppServer } from './app-server.ts';
 import { type AppWindow, WINDOW_PATH } from './app-window.ts';
+import { prepareProfile } from './browser-preferences.ts';
 import { DevToolsPipe } from './devtools-pipe.ts';
 import type { HostRequest } from './frame.ts';
 import { openInSystemBrowser } from './open-link.ts';
@@ -30,6 +31,7 @@ export async function openBrowserWindow(options: BrowserWindowOptions): Promise<
   const { browser, appDir, profile, openLink = openInSystemBrowser, switches = [] } = options;
   const server = await startAppServer(appDir);
   const isRoot = process.getuid?.() === 0;
+  prepareProfile(profile);
   const child = spawn(
     browser,
     [
