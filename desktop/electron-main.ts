@@ -79,6 +79,7 @@ function createWindow(): BrowserWindow {
     useContentSize: true,
     backgroundColor: '#000000',
     title: 'Orvu IPTV',
+    icon: join(APP_DIR, 'icons', 'orvu-256.png'),
     show: false,
     autoHideMenuBar: true,
     webPreferences: {
