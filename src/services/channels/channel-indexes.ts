@@ -39,8 +39,9 @@ export class ChannelIndexes {
     const indexes = new ChannelIndexes(channels);
     const byGroup = new Map<string, Channel[]>();
     const bySource = new Map<string, { channels: Channel[]; byGroup: Map<string, Channel[]> }>();
-    for (const [position, channel] of channels.entries()) {
+    for (let position = 0; position < channels.length; position++) {
       if (position % TURN_ITEMS === 0) yield;
+      const channel = channels[position]!;
       indexes.addKey(streamKey(channel), position);
       if (channel.group) addTo(byGroup, channel.group, channel);
       for (const id of channel.playlistIds) {

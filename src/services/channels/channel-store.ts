@@ -230,9 +230,9 @@ export class ChannelStore implements ChannelHolder {
   }
 
   private *customize(held: HeldChannels): Generator<void, ChannelList> {
-    for (const [position, channel] of held.channels.entries()) {
-      streamKey(channel); // remembered from here on; the steps below ask for it without a pause
+    for (let position = 0; position < held.channels.length; position++) {
       if (position % TURN_ITEMS === 0) yield;
+      streamKey(held.channels[position]!); // remembered now, as the next steps ask for all without a pause
     }
     const visible = this.customized(held, this.showsHidden);
     yield;

@@ -20,9 +20,9 @@ export class SourceMerge {
   ): Promise<{ added: number; duplicates: number; guides: number }> {
     const channelsBefore = this.channels.length;
     const pageTurn = createPageTurns();
-    for (const [position, channel] of result.channels.entries()) {
+    for (let position = 0; position < result.channels.length; position++) {
       if (position % TURN_ITEMS === 0) await pageTurn();
-      this.addChannel(source.id, channel);
+      this.addChannel(source.id, result.channels[position]!);
     }
     const added = this.channels.length - channelsBefore;
     const duplicates = result.channels.length - added;
