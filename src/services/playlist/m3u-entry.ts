@@ -103,8 +103,8 @@ function makeChannel(
   applyGroupTitle(channel, firstText(values, fields.group), false);
   const number = leadingInteger(firstText(values, fields.channelNumber));
   if (number !== null) channel.channelNumber = number;
-  const shift = firstText(values, fields.tvgShift);
-  if (shift && Number.isFinite(Number.parseFloat(shift))) channel.tvgShift = Number.parseFloat(shift);
+  const shift = leadingNumber(firstText(values, fields.tvgShift));
+  if (shift !== null) channel.tvgShift = shift;
   const radio = firstText(values, fields.radio);
   if (radio === 'true' || radio === '1') channel.radio = true;
   if (others.length) {
@@ -122,6 +122,11 @@ function firstText(values: readonly string[], groups: readonly number[]): string
 function leadingInteger(text: string): number | null {
   const number = text ? Number.parseInt(text, 10) : Number.NaN;
   return Number.isNaN(number) ? null : number;
+}
+
+function leadingNumber(text: string): number | null {
+  const number = text ? Number.parseFloat(text) : Number.NaN;
+  return Number.isFinite(number) ? number : null;
 }
 
 /** `explicit`: the entry's own group line, which overrides the attribute. */
