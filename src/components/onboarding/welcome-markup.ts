@@ -3,7 +3,7 @@
 import { CONFIG } from '../../config/config';
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
-import { CHECK_ICON, KEYBOARD_ICON, PLAY_ICON, SETTINGS_ICON } from '../toolkit/glyphs';
+import { CHECK_ICON, EDIT_ICON, PLAY_ICON, SETTINGS_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import type { EnteredValues, EntryMode } from './entered-source';
 
@@ -61,7 +61,7 @@ function chooseStep({ offerForm, offerDemo }: WelcomeState): SafeMarkup {
   return html`<h1 class="welcome-title">${translate('welcome.title', { name: CONFIG.APP_NAME })}</h1>
     <p class="welcome-line">${translate('welcome.intro')}</p>
     <div class="welcome-options">
-      ${offerForm ? option('form', KEYBOARD_ICON, 'welcome.enterOnTv', 'welcome.enterOnTvHint', true) : null}
+      ${offerForm ? option('form', EDIT_ICON, 'welcome.enterOnTv', 'welcome.enterOnTvHint', true) : null}
       ${offerDemo ? option('demo', PLAY_ICON, 'settings.tryDemo', 'settings.tryDemoHint', !offerForm) : null}
     </div>
     <div class="welcome-buttons">${settingsButton()}</div>`;

@@ -66,8 +66,9 @@ export class WelcomeScreen {
   }
 
   showLoading(): void {
+    if (!this.visible) return;
     this.connected = false;
-    if (this.visible) this.go('loading');
+    this.go('loading');
   }
 
   /** The provider has answered; channels are coming in. */
