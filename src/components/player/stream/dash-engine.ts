@@ -6,6 +6,7 @@ import { createLogger } from '../../../services/log/logger';
 import type { DashLibrary } from './dash-library';
 import type { EngineDrmConfig } from './drm-config';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
+import { readStreamAccount, type StreamAccount } from './stream-account';
 import { codecCode } from './stream-labels';
 
 export type DrmLabel = 'Widevine' | 'ClearKey' | 'PlayReady' | '';
@@ -78,7 +79,8 @@ export function loadWithDash(
   drm: EngineDrmConfig | null,
   onDrm: (label: DrmLabel) => void,
 ): Promise<void> {
-  if (drm) addLicenseHeaders(shaka, player, drm.headers);
+  const account = readStreamAccount(load.url);
+  addRequestHeaders(shaka, player, drm?.headers ?? {}, account);
   if (drm && drm.unsupportedOptions.length > 0) {
     const options = `options=${drm.unsupportedOptions.join(',')}`;
     log.warn('Ignoring DRM options', 'event=playback.dash.drm.options.unsupported', load.label, options);
@@ -88,7 +90,7 @@ export function loadWithDash(
     throw new Error('DASH engine settings refused');
   }
   subscribe(shaka, player, load);
-  return play(player, load, drm, onDrm);
+  return play(player, load, account.url, drm, onDrm);
 }
 
 /** Category and number of an engine error, for log lines. */
@@ -101,6 +103,7 @@ export function errorCodes(error: unknown): string {
 async function play(
   player: Shaka.Player,
   load: EngineLoad,
+  url: string,
   drm: EngineDrmConfig | null,
   onDrm: (label: DrmLabel) => void,
 ): Promise<void> {
@@ -109,7 +112,7 @@ async function play(
   await player.attach(load.element);
   if (!load.isCurrent()) return;
   log.info('Loading the DASH stream', 'event=playback.dash.load.started', load.label, elapsed());
-  await player.load(load.url);
+  await player.load(url);
   if (!load.isCurrent()) return;
 
   const keySystem = player.keySystem() || 'none';
@@ -149,12 +152,18 @@ function engineSettings(drm: EngineDrmConfig | null): object {
   };
 }
 
-function addLicenseHeaders(shaka: DashLibrary, player: Shaka.Player, headers: Record<string, string>): void {
-  if (Object.keys(headers).length === 0) return;
+/** The playlist's headers go with licence requests only, the account with all others. */
+function addRequestHeaders(
+  shaka: DashLibrary,
+  player: Shaka.Player,
+  licenseHeaders: Record<string, string>,
+  { headersFor }: StreamAccount,
+): void {
   const network = player.getNetworkingEngine();
   if (!network) throw new Error('License request filters are unavailable');
   network.registerRequestFilter((type, request) => {
-    if (type === shaka.net.NetworkingEngine.RequestType.LICENSE) Object.assign(request.headers, headers);
+    const isLicense = type === shaka.net.NetworkingEngine.RequestType.LICENSE;
+    Object.assign(request.headers, isLicense ? licenseHeaders : headersFor(request.uris[0] ?? ''));
   });
 }
 

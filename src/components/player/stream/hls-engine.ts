@@ -1,12 +1,12 @@
 /** Plays HLS streams, and keeps them going through a few errors in a row. */
 
 import type Hls from 'hls.js';
-import type { ErrorData, HlsConfig } from 'hls.js';
+import type { ErrorData } from 'hls.js';
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../../services/log/logger';
-import { splitCredentials } from '../../../services/net/credentials';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
 import { stableHlsLoaders } from './stable-hls-loaders';
+import { readStreamAccount } from './stream-account';
 import { hlsAudioOptions, toTrackOptions } from './track-options';
 import { userAgentHeaders } from './user-agent-header';
 
@@ -32,15 +32,19 @@ export function loadWithHls(
   }
   let hls: Hls | null = null;
   try {
-    const { url, authorization } = splitCredentials(load.url);
-    const account = authorization === null ? null : { origin: new URL(url).origin, authorization };
+    const { url, headersFor } = readStreamAccount(load.url);
+    const userAgent = userAgentHeaders(extras);
     hls = new HlsEngine({
       maxBufferLength: CONFIG.PLAYER.BUFFER_LENGTH,
       enableWorker: false,
       // Without it a live channel has a finite length, and no window to rewind in.
       liveDurationInfinity: true,
       ...stableHlsLoaders(HlsEngine),
-      ...requestHeaders(userAgentHeaders(extras), account),
+      xhrSetup(request, fileUrl) {
+        request.open('GET', fileUrl, true);
+        const headers = { ...userAgent, ...headersFor(fileUrl) };
+        for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+      },
     });
     subscribe(HlsEngine, hls, load, url);
     hls.loadSource(url);
@@ -120,21 +124,4 @@ function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad,
     recoveries = 0;
   });
   hls.on(Events.ERROR, (_event, data) => recover(data));
-}
-
-/** A request hook, when there are headers to set. The account stays with the server it was given for. */
-function requestHeaders(
-  headers: Record<string, string>,
-  account: { origin: string; authorization: string } | null,
-): Partial<HlsConfig> {
-  if (Object.keys(headers).length === 0 && !account) return {};
-  return {
-    xhrSetup(request, url) {
-      request.open('GET', url, true);
-      for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-      if (account && URL.parse(url)?.origin === account.origin) {
-        request.setRequestHeader('Authorization', account.authorization);
-      }
-    },
-  };
 }

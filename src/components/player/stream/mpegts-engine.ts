@@ -4,6 +4,7 @@ import type Mpegts from 'mpegts.js';
 import { createLogger } from '../../../services/log/logger';
 import { pacedLoader } from './paced-loader';
 import type { EngineLoad } from './playback-engine';
+import type { StreamConnection } from './stream-connection';
 
 export type MpegtsPlayer = Pick<Mpegts.Player, 'destroy'>;
 
@@ -21,9 +22,11 @@ export function loadWithMpegts(
   mpegts: typeof Mpegts | null,
   load: EngineLoad,
   isFlv: boolean,
+  connection: StreamConnection | null,
 ): MpegtsPlayer | null {
   if (!mpegts?.isSupported()) {
     log.warn('No MPEG-TS engine', 'event=playback.path.direct', load.label, 'reason=mpegts-unsupported');
+    connection?.close();
     load.playDirectly();
     return null;
   }
@@ -31,7 +34,7 @@ export function loadWithMpegts(
   try {
     player = mpegts.createPlayer(
       { type: isFlv ? 'flv' : 'mpegts', isLive: true, url: load.url },
-      { customLoader: pacedLoader(mpegts, load.element) },
+      { customLoader: pacedLoader(mpegts, load.element, connection) },
     );
     player.on(mpegts.Events.ERROR, (type: string, detail: string, info: { msg?: string } | undefined) => {
       if (!load.isCurrent()) return;
@@ -46,6 +49,7 @@ export function loadWithMpegts(
   } catch (error) {
     log.warn('MPEG-TS engine failed to start', 'event=playback.mpegts.init.failed', load.label, error);
     player?.destroy();
+    connection?.close();
     load.playDirectly();
     return null;
   }

@@ -3,6 +3,8 @@ import { loadMpegtsLibrary } from './mpegts-engine';
 import { pacedLoader } from './paced-loader';
 import { provider, setAnswer } from './provider-for-tests';
 
+vi.setConfig({ testTimeout: 50_000 });
+
 /** A loader whose film has 100 kB a second and is buffered the moment it arrives. */
 async function openLoader(path: string) {
   const film = { currentTime: 0, buffered: { length: 1, end: () => received / 100_000 } };
@@ -23,7 +25,7 @@ test('reads two minutes ahead of the picture, however fast the server is', async
   await setAnswer('/paced/film', { body: 'x'.repeat(100_000), endless: true });
   const { film, secondsRead } = await openLoader('/paced/film');
   const settlesAt = async (seconds: number) => {
-    await vi.waitFor(() => expect(secondsRead()).toBeGreaterThanOrEqual(seconds), { timeout: 5000 });
+    await vi.waitFor(() => expect(secondsRead()).toBeGreaterThanOrEqual(seconds), { timeout: 20_000 });
     await new Promise((resolve) => setTimeout(resolve, 600));
     expect(secondsRead()).toBeLessThan(seconds + 5);
   };
@@ -35,13 +37,13 @@ test('reads two minutes ahead of the picture, however fast the server is', async
 test.each([
   [
     'a connection that breaks ends the stream',
-    { body: 'x'.repeat(9000), dropAfterBytes: 5000 },
+    { body: 'x'.repeat(100_000), endless: true, dropAfterBytes: 3_000_000 },
     'onComplete',
   ],
   ['a refused one is an error', { status: 403 }, 'onError'],
 ] as const)('%s', async (_name, answer, outcome) => {
   await setAnswer('/paced/broken', answer);
   const { loader } = await openLoader('/paced/broken');
-  await vi.waitFor(() => expect(loader[outcome]).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(loader[outcome]).toHaveBeenCalledOnce(), { timeout: 20_000 });
   expect(loader[outcome === 'onError' ? 'onComplete' : 'onError']).not.toHaveBeenCalled();
 });

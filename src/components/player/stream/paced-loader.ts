@@ -6,7 +6,7 @@
 
 import type Mpegts from 'mpegts.js';
 import { createLogger } from '../../../services/log/logger';
-import { fetchAddress } from '../../../services/net/credentials';
+import { StreamConnection } from './stream-connection';
 
 type MpegtsLibrary = typeof Mpegts;
 
@@ -19,15 +19,16 @@ const MAX_TURN_MS = 50;
 
 const log = createLogger('Player');
 
-/** The loader class for one player of the engine. */
+/** The loader class for one player of the engine. It goes on with a connection that is open already. */
 export function pacedLoader(
   mpegts: MpegtsLibrary,
   element: HTMLVideoElement,
+  opened: StreamConnection | null = null,
 ): Mpegts.CustomLoaderConstructor {
   const { kIdle, kConnecting, kBuffering, kComplete, kError } = mpegts.LoaderStatus;
 
   return class extends mpegts.BaseLoader {
-    private readonly request = new AbortController();
+    private connection: StreamConnection | null = null;
 
     constructor() {
       super('paced-loader');
@@ -40,40 +41,43 @@ export function pacedLoader(
     }
 
     override abort(): void {
-      this.request.abort();
+      this.connection?.close();
       this._status = kComplete;
     }
 
     override destroy(): void {
-      this.request.abort();
+      this.connection?.close();
       this._status = kIdle;
       super.destroy();
     }
 
     private async load(url: string, from: number): Promise<void> {
-      const { signal } = this.request;
+      const isOpen = opened !== null && !opened.isClosed && from === 0;
+      const connection = isOpen ? opened : new StreamConnection(url);
+      this.connection = connection;
       let received = 0;
       try {
-        const headers: HeadersInit = from > 0 ? { Range: `bytes=${from}-` } : {};
-        const response = await fetchAddress(url, { headers, signal });
-        if (!response.ok || !response.body) {
-          this.report(mpegts.LoaderErrors.HTTP_STATUS_CODE_INVALID, response.status, response.statusText);
-          return;
+        if (!isOpen) {
+          const { ok, status, statusText } = await connection.open(from);
+          if (!ok) {
+            connection.close();
+            this.report(mpegts.LoaderErrors.HTTP_STATUS_CODE_INVALID, status, statusText);
+            return;
+          }
         }
         this._status = kBuffering;
         let turnAt = TURN_BYTES;
-        for await (const piece of pieces(response.body)) {
-          signal.throwIfAborted();
+        for await (const piece of pieces(connection)) {
+          if (connection.isClosed) return;
           this.onDataArrival(piece.buffer, from + received, received + piece.length);
           received += piece.length;
           if (received < turnAt) continue;
           turnAt = received + TURN_BYTES;
           await idle();
-          while (isFarAhead(element, received) && !signal.aborted) await pause(250);
+          while (isFarAhead(element, received) && !connection.isClosed) await pause(250);
         }
-        signal.throwIfAborted();
       } catch (error) {
-        if (signal.aborted) return;
+        if (connection.isClosed) return;
         const { name, message } = error as Error;
         if (received === 0) {
           this.report(mpegts.LoaderErrors.EXCEPTION, -1, message);
@@ -82,6 +86,7 @@ export function pacedLoader(
         // What has come still plays; the end of the stream then tells the player that the connection is gone.
         log.warn('Stream connection broke', 'event=playback.mpegts.broken', `bytes=${received}`, name);
       }
+      if (connection.isClosed) return;
       this._status = kComplete;
       this.onComplete(from, from + received - 1);
     }
@@ -95,8 +100,8 @@ export function pacedLoader(
 }
 
 /** What arrives at once may be megabytes, which the engine would convert in one go while the page stands still. */
-async function* pieces(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-  for await (const chunk of body) {
+async function* pieces(connection: StreamConnection): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  for await (const chunk of connection.chunks()) {
     for (let at = 0; at < chunk.length; at += TURN_BYTES) yield chunk.slice(at, at + TURN_BYTES);
   }
 }

@@ -3,7 +3,7 @@
 import { platform } from '../../../platform/platform';
 import { createLogger } from '../../../services/log/logger';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
-import { detectContentType } from './content-type-probe';
+import { probeStream } from './content-type-probe';
 import { type DrmLabel, dashEngine, errorCodes, loadWithDash } from './dash-engine';
 import { loadDashEngine } from './dash-library';
 import { drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf, needsEngineDrm } from './drm-config';
@@ -13,6 +13,7 @@ import { loadMpegtsLibrary, loadWithMpegts, type MpegtsPlayer } from './mpegts-e
 import { NativePlayback } from './native-playback';
 import type { EngineLoad, EngineStreamInfo, PlaybackEngine } from './playback-engine';
 import { choosePath } from './playback-path';
+import type { StreamConnection } from './stream-connection';
 import type { TrackOption } from './track-options';
 
 /** A channel's stream properties, by lower-case name. */
@@ -209,10 +210,10 @@ export class PlaybackPipeline {
       load.playDirectly();
       return;
     }
-    // The old stream's connection closes in this turn; accounts that allow one would refuse the next.
+    // In this turn the old stream's connection closes, for accounts that allow only one.
     await new Promise((resolve) => setTimeout(resolve));
     if (!load.isCurrent()) return;
-    const type = await detectContentType(load.url, this.superseded.signal);
+    const { type, connection } = await probeStream(load.url, this.superseded.signal);
     if (!load.isCurrent()) return;
     const path = choosePath(load.url, type);
     log.info(
@@ -229,15 +230,23 @@ export class PlaybackPipeline {
       load.label,
       'reason=probe',
     );
+    if (path === 'mpegts' || path === 'flv') {
+      await this.playWithMpegts(load, path === 'flv', connection);
+      return;
+    }
+    connection?.close();
     if (path === 'direct') load.playDirectly();
     else if (path === 'hls') await this.playWithHls(load, extras);
-    else if (path === 'dash') await this.playDashStream(load, extras);
-    else await this.playWithMpegts(load, path === 'flv');
+    else await this.playDashStream(load, extras);
   }
 
-  private async playWithMpegts(load: EngineLoad, isFlv: boolean): Promise<void> {
+  private async playWithMpegts(
+    load: EngineLoad,
+    isFlv: boolean,
+    connection: StreamConnection | null,
+  ): Promise<void> {
     const mpegts = await loadMpegtsLibrary().catch(() => null);
-    if (load.isCurrent()) this.mpegtsPlayer = loadWithMpegts(mpegts, load, isFlv);
+    if (load.isCurrent()) this.mpegtsPlayer = loadWithMpegts(mpegts, load, isFlv, connection);
   }
 
   private async playWithHls(load: EngineLoad, extras: StreamProperties | null): Promise<void> {
