@@ -9,7 +9,7 @@ import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
-import { prewarmChannelVersions } from '../../services/stations/station-versions';
+import { prepareChannelVersions, prewarmChannelVersions } from '../../services/stations/station-versions';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import type { EpgGrid } from '../guide/epg-grid';
@@ -132,7 +132,8 @@ export class DataLoader {
     if (!plan.isNewest()) return;
     const { channels, groups, epgSources: named } = channelStore;
     logger.info('Channels loaded:', channels.length, '| groups:', groups.length, '| epgSources:', named);
-    prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
+    if (plan.opensEarly) prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
+    else await prepareChannelVersions(); // while the loading view shows; the live list can't wait for them
 
     const hasGuide = await this.restoreGuide(plan);
     if (!plan.isNewest()) return;

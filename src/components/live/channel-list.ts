@@ -9,7 +9,7 @@ import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { ListContents } from './list-contents';
 import { type CreateListEditor, type ListEditor, NO_EDITOR } from './list-editor';
 import { ListFocus } from './list-focus';
-import { handleListKey } from './list-keys';
+import { handleListKey, type ListKeysContext } from './list-keys';
 import { ListView } from './list-view';
 import { LiveActions } from './live-actions';
 import { LivePreview, type SelectChannel } from './live-preview';
@@ -28,6 +28,7 @@ export class ChannelList {
   private readonly actions: LiveActions;
   private readonly view: ListView;
   private readonly focus: ListFocus;
+  private readonly keys: ListKeysContext;
 
   constructor(
     private readonly container: HTMLElement,
@@ -79,6 +80,17 @@ export class ChannelList {
     this.actions = actions;
     this.view = view;
     this.focus = new ListFocus({ container, navigator, contents, preview, rail, channels, render });
+    this.keys = {
+      navigator,
+      contents,
+      editor,
+      preview,
+      actions,
+      focus: this.focus,
+      selectGroup: (id) => this.selectGroup(id),
+      selectPlaylist: (id) => this.switchPlaylist(id),
+      toggleCategoryView: () => this.toggleCategoryView(),
+    };
     this.listen();
   }
 
@@ -102,18 +114,7 @@ export class ChannelList {
   handleAction(action: KeyAction, detail?: KeyDetail): boolean {
     if (this.actions.handleAction(action)) return true;
     if (this.preview.picker.handleAction(action) || this.editor.handleAction(action)) return true;
-    const { navigator, contents, editor, focus, preview, actions } = this;
-    const context = { navigator, contents, editor, focus, preview, actions };
-    return handleListKey(
-      {
-        ...context,
-        selectGroup: (id) => this.selectGroup(id),
-        selectPlaylist: (id) => this.switchPlaylist(id),
-        toggleCategoryView: () => this.toggleCategoryView(),
-      },
-      action,
-      detail,
-    );
+    return handleListKey(this.keys, action, detail);
   }
 
   /** Closes the innermost open layer; false when nothing was open. */

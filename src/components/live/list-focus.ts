@@ -47,10 +47,13 @@ export class ListFocus {
     return this.focusMoved(channels, channels.reveal(target), `[data-list-position="${target}"]`);
   }
 
-  /** Shows the row of a channel and focuses it, in a wider group or source when the current one has none. */
+  /**
+   * Shows the row of a channel and focuses it, in a wider group or source when the current one has none. The
+   * recently watched stay as they are.
+   */
   revealChannel(index: number): boolean {
     const { contents } = this.context;
-    if (contents.isRecent && this.focusRecent(index)) return true;
+    if (contents.isRecent) return this.focusRecent(index);
     const position = contents.widenTo(index);
     if (position < 0) return false;
     this.focusRow(position);
@@ -96,13 +99,10 @@ export class ListFocus {
   }
 
   focusGroups(): boolean {
-    const { contents, rail, render } = this.context;
-    const position = Math.max(
-      0,
-      contents.entries.findIndex(({ id }) => id === contents.group),
-    );
-    if (rail.reveal(position)) render(false);
-    return this.focusSelector(`[data-group-position="${position}"]`) || this.focusSelector('.group-row');
+    const { contents, rail } = this.context;
+    const position = contents.entries.findIndex(({ id }) => id === contents.group);
+    const row = `[data-group-position="${position}"]`;
+    return this.focusMoved(rail, rail.reveal(position), row) || this.focusSelector('.group-row');
   }
 
   focusActions(): boolean {
@@ -120,8 +120,13 @@ export class ListFocus {
     return element !== null;
   }
 
+  /** A channel can have several programmes there: the focused one goes first. */
   private focusRecent(index: number): boolean {
-    return this.focusSelector(`[data-recent-index][data-channel-index="${index}"]`);
+    const { navigator } = this.context;
+    const row = `[data-recent-index][data-channel-index="${index}"]`;
+    if (!navigator.focused?.matches(row)) return this.focusSelector(row);
+    navigator.focus(navigator.focused);
+    return true;
   }
 
   /** @param moved whether the column had to scroll for the target */

@@ -23,6 +23,8 @@ export interface ListKeysContext {
   toggleCategoryView(): void;
 }
 
+const COLOUR_ACTIONS = { red: 'favorites', green: 'favorite-mode', blue: 'fullscreen' } as const;
+
 /** True only for arrows that were used: the others are the application's. */
 export function handleListKey(context: ListKeysContext, action: KeyAction, detail?: KeyDetail): boolean {
   const { focus, navigator } = context;
@@ -44,9 +46,11 @@ export function handleListKey(context: ListKeysContext, action: KeyAction, detai
       return false;
     case 'red':
     case 'green':
-    case 'yellow':
     case 'blue':
-      runAction(context, context.actions.buttons.find(({ key }) => key === action)?.id);
+      runAction(context, COLOUR_ACTIONS[action]);
+      return false;
+    case 'yellow':
+      if (context.editor.isPresent && !context.contents.isRecent) runAction(context, 'edit');
       return false;
     case 'number':
       if (detail) tune(context, detail.number - 1);
@@ -156,8 +160,7 @@ function toggleFavorite(
   else focus.focusGroups();
 }
 
-function runAction({ actions, focus }: ListKeysContext, id: LiveActionId | undefined): void {
-  if (!id) return;
+function runAction({ actions, focus }: ListKeysContext, id: LiveActionId): void {
   focus.lastAction = id;
   actions.run(id);
 }

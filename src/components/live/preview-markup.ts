@@ -32,7 +32,7 @@ export function previewMarkup(previewed: PreviewedChannel | null): SafeMarkup {
   </div>`;
 }
 
-function infoMarkup({ channel, name, station }: PreviewedChannel): SafeMarkup {
+function infoMarkup({ channel, name, station, failedLogos }: PreviewedChannel): SafeMarkup {
   const versions = station?.versions.length ?? 0;
   const hasVersions = station !== null && versions > 1;
   const guideChannel =
@@ -41,18 +41,21 @@ function infoMarkup({ channel, name, station }: PreviewedChannel): SafeMarkup {
   const next = guideChannel ? epgStore.getUpcoming(guideChannel, 1)[0] : null;
   return html`<div class="preview-info" data-key="preview-info">
     <div class="preview-heading">
+      ${logo(channel, name, failedLogos)}
       <h2 class="preview-name">${name}</h2>
-      <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>
     </div>
     ${now ? programmeMarkup('now', translate('player.now'), now) : null}
     ${next ? programmeMarkup('next', translate('player.next'), next) : null}
-    ${
-      hasVersions
-        ? html`<button type="button" class="preview-versions" data-key="mini-versions" data-focusable
-            data-mini-versions tabindex="-1">${translate('channel.changeVersion', { count: versions })}</button>`
-        : null
-    }
-    <p class="preview-hint">${translate('channel.previewHint')}</p>
+    <div class="preview-foot" data-key="preview-foot">
+      ${
+        hasVersions
+          ? html`<button type="button" class="preview-versions" data-key="mini-versions" data-focusable
+              data-mini-versions tabindex="-1">${translate('channel.changeVersion', { count: versions })}</button>`
+          : null
+      }
+      <p class="preview-hint">${translate('channel.previewHint')}</p>
+      <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>
+    </div>
   </div>`;
 }
 
