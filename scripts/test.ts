@@ -77,8 +77,8 @@ async function runAll(): Promise<Outcome> {
     ...['tsconfig.json', 'tsconfig.worker.json', 'tsconfig.node.json'].map((config) =>
       run('tsc', ['-p', config]),
     ),
-    run('vite', ['build']),
-    run('vite', ['build', '--config', 'vite.desktop.config.ts']),
+    // One after the other: two builds at once refuse each other.
+    run('vite', ['build']).then((ok) => ok && run('vite', ['build', '--config', 'vite.desktop.config.ts'])),
   ]);
   const outcomes = [
     { passed: checks.filter((ok) => ok).length, failed: checks.filter((ok) => !ok).length },

@@ -3,11 +3,13 @@
  *
  *   const provider = await startProvider();
  *   const app = await openApp();                            // an empty profile; closed after the test
+ *   const app = await openApp(withPlaylist(provider.playlistUrl));   // or one that has its channels
  *   await app.press('down', 'ok');                          // arrows, ok, back, red ... blue, digits '1'
  *   await app.see('All set');                               // waits until this text is visible
  *   await app.see('#view-channels .station', { count: 40 }) // or an element
  *   await app.focused();                                    // text of the focused element
- *   await app.waitFor('the picture', () => video.currentTime > 1)
+ *   await app.playing();                                    // waits for a moving picture
+ *   await app.waitFor('a seek', () => document.querySelector('video').seeking)
  *   await app.screenshot('live-list');                      // 1920x1080, in /tmp/orvu-screenshots
  *   app.console                                             // lines of the page and its worker
  *   await app.restart();                                    // same profile, as the next evening
@@ -54,12 +56,31 @@ const KEYS: Record<string, string> = {
 const SCREENSHOTS = join(tmpdir(), 'orvu-screenshots');
 const PATIENCE = 10_000;
 
+export type Place = 'preview' | 'full screen';
+
+/** Runs in the page: true when the picture has gone on since the last question and stands in its place. */
+const isPlaying = (place: Place | undefined) => {
+  const video = document.querySelector('video') as HTMLVideoElement & { earlier?: [number, number] };
+  const { earlier, currentTime, readyState, videoWidth } = video;
+  const { width } = video.getBoundingClientRect();
+  video.earlier = [currentTime, width];
+  if (!earlier || currentTime <= earlier[0] || readyState < 3 || videoWidth === 0) return false;
+  return width === earlier[1] && (place === undefined || (width === 1920) === (place === 'full screen'));
+};
+
+/** A profile that already watches this playlist, past the Welcome screen. */
+export function withPlaylist(url: string): Pick<OpenOptions, 'stored'> {
+  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'url' }];
+  return { stored: { playlists, first_run_setup_done: true } };
+}
+
 export async function openApp(options: OpenOptions = {}): Promise<App> {
   const folder = resolve(options.page ?? process.env.ORVU_APP_DIR ?? 'dist/app');
   const server = await startAppServer(folder);
   const profile = mkdtempSync(join(tmpdir(), 'orvu-profile-'));
   const app = new App(server, profile, options);
-  onTestFinished(async () => {
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') await app.explain(task.name);
     await app.close();
     server.close();
     rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
@@ -94,6 +115,8 @@ export class App {
       this.console.push(`${place} ${message.type()} ${message.text()}`);
     });
     this.page.on('pageerror', (error) => this.console.push(`page error ${error.stack ?? error.message}`));
+    // A page that was navigated to can't close itself; the desktop window can.
+    await this.page.exposeBinding('close', ({ page }) => page.close());
     if (before) await this.page.addInitScript(before);
     if (stored) {
       await this.page.addInitScript((values) => {
@@ -143,12 +166,25 @@ export class App {
     await this.until(what, async () => Boolean(await this.page.evaluate(question)), within);
   }
 
-  /** The focused element's text, or its label. */
+  /** Text of the element with the focus mark, or its label. */
   focused(): Promise<string> {
     return this.page.evaluate(() => {
-      const element = document.querySelector('.focused') ?? document.activeElement;
+      const marked = [...document.querySelectorAll('.focused')].filter((element) =>
+        element.checkVisibility(),
+      );
+      const element = marked.at(-1) ?? document.activeElement;
       const text = element?.textContent?.replace(/\s+/g, ' ').trim();
       return text || element?.getAttribute('aria-label') || '';
+    });
+  }
+
+  /** Waits until a picture moves, in the preview or on the whole screen when it matters. */
+  async playing(place?: Place, within = PATIENCE): Promise<{ width: number; fullScreen: boolean }> {
+    const asked = () => this.page.evaluate(isPlaying, place);
+    await this.until(`a moving picture${place ? ` in ${place}` : ''}`, asked, within);
+    return this.page.evaluate(() => {
+      const video = document.querySelector('video') as HTMLVideoElement;
+      return { width: video.videoWidth, fullScreen: video.getBoundingClientRect().width === 1920 };
     });
   }
 
@@ -158,6 +194,14 @@ export class App {
     const path = join(SCREENSHOTS, `${name}.png`);
     await this.page.screenshot({ path });
     return path;
+  }
+
+  /** What a failed test leaves for its reader: the last lines of the consoles, and the screen. */
+  async explain(test: string): Promise<void> {
+    const picture = await this.screenshot(`failed ${test.slice(0, 60).replace(/\W+/g, ' ')}`).catch(
+      () => 'gone',
+    );
+    console.log([`The screen: ${picture}`, ...this.console.slice(-30)].join('\n'));
   }
 
   /** Lines that say something went wrong. */

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { openApp } from './app.ts';
+import { sampleProvider } from './sample.ts';
+
+test('from an empty profile to a channel that plays, and it is all there the next evening', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp();
+  await app.see('Welcome to Orvu IPTV');
+  await app.press('ok');
+  await app.see('Your IPTV service');
+  await app.press('up', 'right', 'ok', 'down', 'ok');
+  await app.type(`${provider.playlistUrl}&output=ts`);
+  await app.press('Enter', 'ok');
+  await app.see('Step 1 of');
+  await app.press('back');
+  await app.see('All set.');
+
+  // "Meridian World" has one version only: OK shows it in the preview, OK again on the whole screen.
+  await app.see('[data-live-group-key]');
+  while (!(await app.focused()).includes('Meridian World')) await app.press('down');
+  await app.press('ok');
+  expect(await app.playing('preview')).toMatchObject({ width: 1280 });
+  await app.press('ok');
+  await app.playing('full screen');
+  await app.press('back', 'back');
+  await app.playing('preview');
+  expect(provider.log.entries.filter(({ stream }) => stream === '103')).toHaveLength(1);
+
+  // Back ends the preview, then leads to the tab bar; twice there leaves.
+  const closed = app.page.waitForEvent('close');
+  await app.press('back', 'back', 'back', 'back');
+  await closed;
+  provider.log.clear();
+  await app.restart();
+  await app.see('Meridian World');
+  expect(provider.log.entries.filter(({ path }) => path === '/playlist.m3u')).toEqual([]);
+  expect(app.errors()).toEqual([]);
+});
