@@ -197,7 +197,9 @@ test('arrows lead through the columns, and leave the top to the tab bar', async 
     { id: 'b', name: 'Away', url: 'http://b.tv/list' },
   ]);
   await showChannels('UK > One', 'UK > Two');
+  list.highlightEntryPoint();
   list.render();
+  expect(focused()?.textContent).toBe('One');
   expect(list.handleAction('up')).toBe(false);
   press('left');
   expect(focused()?.textContent).toBe('All');

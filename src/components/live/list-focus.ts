@@ -70,7 +70,11 @@ export class ListFocus {
 
   /** Where the viewer comes in: at the channel that plays, else where they were, else at the top. */
   focusEntryPoint(): void {
-    const { contents, preview, rail, channels, navigator } = this.context;
+    const { contents, preview, rail, channels, navigator, render } = this.context;
+    if (!this.find('.live-list')) {
+      render(); // the first drawing finds its focus by the same rules
+      return;
+    }
     rail.writeOffset(); // what was written while the view was hidden is lost
     if (!contents.isRecent) channels.writeOffset();
     if (preview.playingIndex >= 0 && this.revealChannel(preview.playingIndex)) return;
