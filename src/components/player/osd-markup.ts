@@ -93,7 +93,7 @@ function catchupBlock(snapshot: OsdSnapshot, { start, end, title }: CatchupInfo)
     times: [clockSpan(start * 1000, end * 1000), formatDuration((end - start) * 1000)],
     progress: html`<div class="osd-progress">
       ${playControl(snapshot)}
-      <span class="osd-time" data-position>${formatPlaybackTime(position)}</span>
+      ${movingTime('data-position', formatPlaybackTime(position), formatPlaybackTime(duration))}
       ${seekBar(fraction)}
       <span class="osd-time">${formatPlaybackTime(duration)}</span>
       ${resyncControl()}
@@ -143,7 +143,7 @@ function aboutMarkup(description: string | undefined, next: Programme | null): S
 function dvrRow(snapshot: OsdSnapshot, dvr: DvrState): SafeMarkup {
   return html`<div class="osd-progress">
     ${playControl(snapshot)}
-    <span class="osd-time" data-behind-live>${behindLiveLabel(dvr)}</span>
+    ${movingTime('data-behind-live', behindLiveLabel(dvr), `-${formatPlaybackTime(dvr.length)}`)}
     ${seekBar(dvr.fraction)}
     <button type="button" tabindex="-1" class="osd-live ${dvr.atLiveEdge ? 'is-live' : ''}" data-golive
       aria-label="${translate('player.goLive')}">${translate('common.live')}</button>
@@ -170,7 +170,7 @@ function titleMarkup(snapshot: OsdSnapshot): SafeMarkup {
     </div>
     <div class="osd-progress">
       ${playControl(snapshot)}
-      <span class="osd-time" data-position>${formatPlaybackTime(position)}</span>
+      ${movingTime('data-position', formatPlaybackTime(position), formatPlaybackTime(duration))}
       ${seekBar(
         fraction,
         scrubPreview &&
@@ -236,6 +236,11 @@ function resyncControl(): SafeMarkup {
 
 function control(mark: string, label: string, glyph: string): SafeMarkup {
   return html`<button type="button" tabindex="-1" class="osd-control" ${raw(mark)} aria-label="${label}">${raw(glyph)}</button>`;
+}
+
+/** Has room for the longest time it will show, so that the bar beside it stands still. */
+function movingTime(mark: string, text: string, longest: string): SafeMarkup {
+  return html`<span class="osd-time" ${raw(mark)} style="min-width: ${longest.length}ch">${text}</span>`;
 }
 
 function seekBar(fraction: number, scrub: SafeMarkup | null = null): SafeMarkup {

@@ -131,7 +131,6 @@ export class PlayerOsd {
     if (dvr) {
       this.fillSeekBar(dvr.fraction);
       this.write('[data-behind-live]', behindLiveLabel(dvr));
-      this.find('[data-golive]')?.classList.toggle('is-live', dvr.atLiveEdge);
       return;
     }
     const playhead = playheadOf(snapshot);
@@ -299,10 +298,13 @@ export class PlayerOsd {
     this.resetTimer();
   }
 
-  /** A part has come or gone that can't just be moved. */
+  /** Something has come, gone or changed its name: more than a part that moves. */
   private hasOutdatedParts({ vodTitle, scrubPreview, dvr }: OsdSnapshot): boolean {
-    if (vodTitle === null) return (this.find('[data-golive]') !== null) !== (dvr !== null);
-    return (this.find('[data-scrub]')?.getAttribute('data-scrub') ?? null) !== (scrubPreview?.url ?? null);
+    if (vodTitle !== null) {
+      return (this.find('[data-scrub]')?.getAttribute('data-scrub') ?? null) !== (scrubPreview?.url ?? null);
+    }
+    const isLive = this.find('[data-golive]')?.classList.contains('is-live');
+    return isLive !== dvr?.atLiveEdge;
   }
 
   private showSeekDrag(fraction: number): void {

@@ -31,9 +31,12 @@ export class ScrollingRows {
     });
   }
 
-  measure(): void {
+  /** After a drawing: true when the list is not as high as it was drawn for. */
+  measure(): boolean {
+    const known = this.height;
     const height = this.find()?.clientHeight ?? 0;
     this.height = height > FADE_HEIGHT ? height - FADE_HEIGHT : FALLBACK_HEIGHT;
+    return this.height !== known;
   }
 
   /** The rows to draw, a few beyond either edge among them. */

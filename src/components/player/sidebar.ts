@@ -15,7 +15,7 @@ import { ScrollingRows } from './scrolling-rows';
 import { listenToSidebar, type SidebarPane } from './sidebar-events';
 import { type SidebarGroup, SidebarGroups, widestGroup } from './sidebar-groups';
 import { SidebarLogos } from './sidebar-logos';
-import { sidebarMarkup } from './sidebar-markup';
+import { type ChannelPane, type GroupPane, sidebarMarkup } from './sidebar-markup';
 import { SidebarPointer } from './sidebar-pointer';
 import { SidebarSearchField } from './sidebar-search-field';
 import { type SidebarEntry, SidebarSource } from './sidebar-source';
@@ -35,6 +35,8 @@ export class Sidebar {
   private opening = false;
   private activePane: SidebarPane = 'channels';
   private groupsExpanded = false;
+  /** The groups' rows are drawn from their first use on, which makes the opening lighter. */
+  private groupsDrawn = false;
   private channelFocusIdx = 0;
   private groupFocusIdx = 0;
   /** The pointer has left, and took the focus marks with it. */
@@ -107,6 +109,7 @@ export class Sidebar {
     this.opening = true;
     this.activePane = 'channels';
     this.groupsExpanded = false;
+    this.groupsDrawn = false;
     this.hoverCleared = false;
     this.source.clearSearch();
     this.source.refresh();
@@ -192,7 +195,7 @@ export class Sidebar {
     if (!isOpen || !this.opening) return;
     this.opening = false;
     this.pointer.slideEnded();
-    this.render();
+    this.finishDrawing();
   }
 
   // The focus
@@ -254,7 +257,6 @@ export class Sidebar {
       position = source.positionOf(index);
     }
     this.channelFocusIdx = position >= 0 ? position : source.length > 0 ? 0 : SEARCH_FIELD;
-    this.channelRows.measure();
     this.channelRows.center(this.channelFocusIdx, source.length);
   }
 
@@ -267,16 +269,19 @@ export class Sidebar {
   private openGroups(): void {
     this.pointer.endDwell();
     this.groupsExpanded = true;
+    this.groupsDrawn = true;
     this.activePane = 'groups';
     this.hoverCleared = false;
     this.focusSelectedGroup();
     this.render();
+    void this.panel.comeToRest();
     this.resetTimer();
   }
 
   private closeGroups(): void {
     this.groupsExpanded = false;
     this.panel.element?.classList.remove('groups-expanded');
+    void this.panel.comeToRest();
     this.enterPane('channels');
     this.resetTimer();
   }
@@ -284,7 +289,6 @@ export class Sidebar {
   private focusSelectedGroup(): void {
     const selected = this.groups.findIndex(({ id }) => id === this.source.group);
     this.groupFocusIdx = Math.max(0, selected);
-    this.groupRows.measure();
     this.groupRows.center(this.groupFocusIdx, this.groups.length);
   }
 
@@ -384,48 +388,60 @@ export class Sidebar {
     const { element } = this.panel;
     if (!element || !this.isVisible) return;
     this.dropMissingChoices();
-    const { source, groups, channelRows, groupRows, activePane } = this;
-    channelRows.measure();
-    groupRows.measure();
-    const focusIn = (pane: SidebarPane, position: number) =>
-      activePane === pane && !this.hoverCleared ? position : null;
-
+    const { channelRows, groupRows } = this;
     element.classList.toggle('groups-expanded', this.groupsExpanded);
-    morph(
-      element,
-      sidebarMarkup(
-        {
-          groups,
-          widest: widestGroup(groups),
-          selected: source.group,
-          range: groupRows.range(groups.length),
-          count: groups.length,
-          rowHeight: groupRows.rowHeight,
-          focused: focusIn('groups', this.groupFocusIdx),
-        },
-        {
-          title: groups.find(({ id }) => id === source.group)?.label ?? translate('common.channels'),
-          query: source.query,
-          searchPending: source.searchPending,
-          tabs: channelStore.playlistTabs,
-          selectedTab: source.playlist,
-          range: channelRows.range(source.length),
-          count: source.length,
-          rowHeight: channelRows.rowHeight,
-          focused: focusIn('channels', this.channelFocusIdx),
-          entryAt: (position) => source.at(position),
-          isPlaying: (entry) => this.isPlaying(entry),
-          logos: this.logos,
-          isMoving: this.opening,
-        },
-      ),
-    );
+    const draw = () => morph(element, sidebarMarkup(this.groupPane(), this.channelPane()));
+    draw();
+    const hasResized = [channelRows.measure(), groupRows.measure()].includes(true);
+    if (hasResized) draw();
     channelRows.writeOffset();
     groupRows.writeOffset();
-    this.searchField.write(source.query);
-    if (this.opening) return;
+    this.searchField.write(this.source.query);
+    if (!this.opening) this.finishDrawing();
+  }
+
+  /** What would make a moving panel stutter. */
+  private finishDrawing(): void {
     this.marquee.follow(this.focusedRow());
-    this.logos.loadInView((position) => channelRows.isInView(position));
+    this.logos.loadInView((position) => this.channelRows.isInView(position));
+  }
+
+  private groupPane(): GroupPane {
+    const { groups, groupRows } = this;
+    return {
+      groups,
+      widest: widestGroup(groups),
+      selected: this.source.group,
+      range: this.groupsDrawn ? groupRows.range(groups.length) : { start: 0, end: 0 },
+      count: groups.length,
+      rowHeight: groupRows.rowHeight,
+      focused: this.focusIn('groups'),
+    };
+  }
+
+  private channelPane(): ChannelPane {
+    const { source, channelRows } = this;
+    const group = this.groups.find(({ id }) => id === source.group);
+    return {
+      title: group?.label ?? translate('common.channels'),
+      query: source.query,
+      searchPending: source.searchPending,
+      tabs: channelStore.playlistTabs,
+      selectedTab: source.playlist,
+      range: channelRows.range(source.length),
+      count: source.length,
+      rowHeight: channelRows.rowHeight,
+      focused: this.focusIn('channels'),
+      entryAt: (position) => source.at(position),
+      isPlaying: (entry) => this.isPlaying(entry),
+      logos: this.logos,
+      isMoving: this.opening,
+    };
+  }
+
+  private focusIn(pane: SidebarPane): number | null {
+    if (pane !== this.activePane || this.hoverCleared) return null;
+    return pane === 'groups' ? this.groupFocusIdx : this.channelFocusIdx;
   }
 
   /** A source or a group may have gone since it was chosen. */

@@ -14,30 +14,30 @@ export class SlidePanel {
   }
 
   /** Settles when the panel stands still; false when it was closed meanwhile. */
-  async slideIn(): Promise<boolean> {
+  slideIn(): Promise<boolean> {
     const { element } = this;
     this.open = true;
-    if (!element) return true;
     showElement(element);
-    element.getBoundingClientRect(); // laid out off the screen first, or it would just be there
-    element.classList.add('visible');
+    element?.classList.add('visible'); // its starting style puts it off the screen
     markBox(element, true);
-    await slideEnd(element);
-    return this.open;
+    return this.comeToRest();
   }
 
   async slideOut(): Promise<void> {
     const { element } = this;
     this.open = false;
-    if (!element) return;
-    element.classList.remove('visible');
+    element?.classList.remove('visible');
     markBox(element, false);
-    await slideEnd(element);
-    if (!this.open) hideElement(element);
+    if (!(await this.comeToRest())) hideElement(element);
   }
-}
 
-/** Also settles where nothing moves, as with reduced motion, and when another movement takes over. */
-async function slideEnd(element: HTMLElement): Promise<void> {
-  await Promise.allSettled(element.getAnimations().map(({ finished }) => finished));
+  /** Called when the panel has begun to move; true when it is open at the end. */
+  async comeToRest(): Promise<boolean> {
+    const { element } = this;
+    element?.classList.remove('at-rest'); // what is costly to move, such as blurred glass, comes back then
+    // Also ends where nothing moves, as with reduced motion, and when another movement takes over.
+    await Promise.allSettled(element?.getAnimations().map(({ finished }) => finished) ?? []);
+    if (this.open) element?.classList.add('at-rest');
+    return this.open;
+  }
 }

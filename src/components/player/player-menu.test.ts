@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
+import type { KeyAction } from '../toolkit/key-action';
+import { PlayerMenu } from './player-menu';
+import { channel } from './player-test-kit';
+
+const track = (index: number, label: string, more: Partial<TrackMenuEntry> = {}): TrackMenuEntry => ({
+  index,
+  label,
+  lang: 'en',
+  active: false,
+  available: true,
+  ...more,
+});
+
+let heard: string[];
+let menu: PlayerMenu;
+let playing: ReturnType<typeof channel> | null;
+let audio: TrackMenuEntry[];
+let subtitles: TrackMenuEntry[];
+let findOnline: (found: boolean) => void;
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="view-player"><div id="player-menu" class="hidden"></div></div>';
+  heard = [];
+  playing = channel('News');
+  audio = [track(0, 'English'), track(1, 'German', { active: true })];
+  subtitles = [track(0, 'English'), track(-100, 'More English', { more: true })];
+  let level = 0.5;
+  menu = new PlayerMenu(
+    document.querySelector<HTMLElement>('#view-player')!,
+    () => playing,
+    (colour) => heard.push(colour),
+    () => audio,
+    (index) => heard.push(`audio ${index}`),
+    () => subtitles,
+    (index) => {
+      heard.push(`subtitles ${index}`);
+      return index <= -100;
+    },
+    () => ({ available: true, label: '+0.25 s' }),
+    () => heard.push('sync'),
+    () => ({ size: 'medium', style: 'default' }),
+    () => heard.push('size'),
+    () => heard.push('style'),
+    {
+      get: () => level,
+      set: (next) => {
+        level = next;
+      },
+    },
+    { getLabel: () => 'Auto', cycle: () => heard.push('format') },
+    () =>
+      new Promise((resolve) => {
+        findOnline = resolve;
+      }),
+  );
+});
+
+const rows = () => [...document.querySelectorAll('.panel-row')].map(({ textContent }) => words(textContent));
+const focused = () => words(document.querySelector('.focused')?.textContent);
+const words = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim();
+const press = (...actions: KeyAction[]) => {
+  for (const action of actions) menu.handleAction(action);
+};
+
+test('offers what there is to choose', () => {
+  menu.show();
+  expect(rows()).toEqual([
+    ...['Program Guide', 'Toggle Favorite', 'Channel Info', 'Settings', 'Picture format Auto'],
+    ...['Audio Track German', 'Subtitles Off', 'Video volume 50%'],
+  ]);
+  menu.hide();
+  playing = null;
+  audio = [track(0, 'English')];
+  subtitles = [];
+  menu.show();
+  expect(rows()).toEqual(['Picture format Auto', 'Video volume 50%']);
+});
+
+test('left and right change the volume, on its row alone', () => {
+  menu.show();
+  press('left');
+  expect(menu.adjustingVolume).toBe(false);
+  press(...Array<KeyAction>(20).fill('down'), 'right', 'right', 'left');
+  expect([menu.adjustingVolume, focused()]).toEqual([true, 'Video volume 55%']);
+});
+
+test('a picker leads back to the main list, one opened alone closes and never hides by itself', () => {
+  vi.useFakeTimers();
+  menu.show();
+  press(...Array<KeyAction>(5).fill('down'), 'select');
+  expect(focused()).toBe('✓ German');
+  press('up', 'select');
+  expect([focused(), menu.handleBack()]).toEqual(['Program Guide', false]);
+  vi.advanceTimersByTime(5000);
+  expect(menu.visible).toBe(false);
+
+  menu.showAudio();
+  vi.advanceTimersByTime(60_000);
+  expect([menu.visible, menu.handleBack()]).toEqual([true, false]);
+  press('select');
+  expect([menu.visible, heard]).toEqual([false, ['audio 0', 'audio 1']]);
+  vi.useRealTimers();
+});
+
+test('the focus stays on its subtitle when online ones arrive, and on its place when more are shown', async () => {
+  menu.showSubtitles();
+  expect(focused()).toBe('✓ Off');
+  press('down');
+  subtitles = [track(-101, 'Found'), ...subtitles];
+  findOnline(true);
+  await vi.waitFor(() => expect(rows()).toContain('Found'));
+  expect(focused()).toBe('English');
+
+  press('down');
+  subtitles = [...subtitles.slice(0, 2), track(-102, 'Another')];
+  press('select');
+  expect([focused(), menu.visible, heard]).toEqual(['Another', true, ['subtitles -100']]);
+});
