@@ -121,6 +121,7 @@ export class PlayerOsd {
   /** Moves what moves while something plays, without a new drawing. */
   refreshProgress(): void {
     if (!this.visible || this.pointer.seekDrag !== null) return;
+    if (this.find('.osd-message')) return; // a message has no moving parts, and isn't to be drawn over
     const snapshot = this.callbacks.getSnapshot();
     if (!snapshot.playback) return;
     if (this.hasOutdatedParts(snapshot)) {

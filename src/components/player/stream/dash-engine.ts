@@ -138,6 +138,8 @@ function engineSettings(drm: EngineDrmConfig | null): object {
     bufferingGoal: CONFIG.PLAYER.BUFFER_LENGTH,
     // With its pause of a second between looks, live channels run dry right after their first picture.
     updateIntervalSeconds: 0.2,
+    // The player takes over at the first error; a second life would wipe its message off the screen.
+    allowMediaSourceRecoveries: false,
   };
   if (!drm) return { streaming };
   const keySystem = KEY_SYSTEMS[drm.type];
