@@ -70,21 +70,12 @@ async function makeChannel(brand: string, title: string, pitch: number): Promise
       yield await page.draw(brand, title, frame / FRAME_RATE, LOOP_SECONDS, 1280);
     }
   }
-  // Every two seconds a key frame: there the provider cuts its segments.
+  // Every two seconds a key frame, where the provider cuts its segments. Pictures stay in their order (-bf 0), so
+  // that both sizes of a channel have the same times.
   const picture = [
-    ...['-c:v', 'libx264', '-preset', 'veryslow', '-tune', 'animation', '-crf', '36', '-profile:v', 'main'],
-    ...[
-      '-pix_fmt',
-      'yuv420p',
-      '-force_key_frames',
-      'expr:gte(t,n_forced*2)',
-      '-sc_threshold',
-      '0',
-      '-refs',
-      '4',
-      '-level',
-      '3.1',
-    ],
+    ...['-c:v', 'libx264', '-preset', 'veryslow', '-tune', 'animation', '-crf', '37'],
+    ...['-profile:v', 'main', '-level', '3.1', '-refs', '4', '-bf', '0', '-pix_fmt', 'yuv420p'],
+    ...['-force_key_frames', 'expr:gte(t,n_forced*2)', '-sc_threshold', '0'],
   ];
   const hd = join(work, `${brand}-hd.mp4`);
   const sd = join(work, `${brand}-sd.mp4`);

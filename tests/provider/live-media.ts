@@ -25,7 +25,7 @@ function loopOf(brand: Brand, quality: Quality): Segment[] {
   const known = loops.get(name);
   if (known) return known;
   const file = new URL(`../media/live/${name}.ts.gz`, import.meta.url);
-  const segments = cutSegments(gunzipSync(readFileSync(file)));
+  const segments = cutSegments(gunzipSync(readFileSync(file)), SEGMENT_SECONDS);
   loops.set(name, segments);
   return segments;
 }

@@ -7,31 +7,58 @@ const CLOCK = 90_000;
 const CLOCK_RANGE = 2 ** 33;
 const FILLER_NAL = [0, 0, 0, 1, 0x0c];
 
-/** Packets between two key frames, opening with the tables that a player needs to start there. */
+/** What plays between two key frames, opening with the tables that a player needs to start there. */
 export type Segment = Buffer;
 
 /** Counts packets of each kind, as a receiver that watches for lost ones expects. */
 export type Continuity = Map<number, number>;
 
-/** One segment for every key frame. */
-export function cutSegments(stream: Buffer): Segment[] {
-  const tables: Buffer[] = [];
+/** One picture, or some sound. */
+interface Unit {
+  isKeyFrame: boolean;
+  isVideo: boolean;
+  time: number;
+  packets: Buffer[];
+}
+
+/**
+ * Segments of equal length, each from a key frame on. The first picture gets the time 0, and sound lies in the
+ * segment of its time, so that segments of two recordings of one programme can follow each other.
+ */
+export function cutSegments(stream: Buffer, seconds: number): Segment[] {
+  const { tables, units } = readUnits(stream);
+  const start = units.find(({ isKeyFrame }) => isKeyFrame)?.time ?? 0;
   const segments: Buffer[][] = [];
-  let early: Buffer[] = [];
+  let current = -1;
+  for (const { isKeyFrame, isVideo, time, packets } of units) {
+    if (isKeyFrame) current += 1;
+    const index = isVideo ? current : Math.floor((time - start) / (seconds * CLOCK) + 1e-3);
+    segments[Math.max(0, index)] ??= [...tables];
+    segments[Math.max(0, index)]?.push(...packets);
+  }
+  return segments.map((packets) => shiftSegment(Buffer.concat(packets), -start / CLOCK, new Map()));
+}
+
+function readUnits(stream: Buffer): { tables: Buffer[]; units: Unit[] } {
+  const tables: Buffer[] = [];
+  const units: Unit[] = [];
+  const open = new Map<number, Unit>();
   for (let at = 0; at + PACKET <= stream.length; at += PACKET) {
     const packet = stream.subarray(at, at + PACKET);
     if (packet[0] !== SYNC) throw new Error(`No MPEG-TS packet at ${at}`);
-    if (startsUnit(packet) && !hasTimestamps(packet)) {
-      if (segments.length === 0) tables.push(packet);
-      continue;
+    const pid = pidOf(packet);
+    if (!startsUnit(packet)) {
+      open.get(pid)?.packets.push(packet);
+    } else if (hasTimestamps(packet)) {
+      const time = readStamp(packet, payloadStart(packet) + 9);
+      const unit = { isVideo: isVideo(packet), isKeyFrame: isKeyFrame(packet), time, packets: [packet] };
+      open.set(pid, unit);
+      units.push(unit);
+    } else if (units.length === 0) {
+      tables.push(packet); // repeated ones further on are left out
     }
-    if (startsUnit(packet) && isVideo(packet) && isKeyFrame(packet)) {
-      segments.push([...tables, ...early]);
-      early = [];
-    }
-    (segments.at(-1) ?? early).push(packet);
   }
-  return segments.map((packets) => Buffer.concat(packets));
+  return { tables, units };
 }
 
 /**
@@ -85,7 +112,7 @@ function isVideo(packet: Buffer): boolean {
 }
 
 function isKeyFrame(packet: Buffer): boolean {
-  return (packet[3]! & 0x20) !== 0 && packet[4]! > 0 && (packet[5]! & 0x40) !== 0;
+  return isVideo(packet) && (packet[3]! & 0x20) !== 0 && packet[4]! > 0 && (packet[5]! & 0x40) !== 0;
 }
 
 function shiftUnit(packet: Buffer, ticks: number): void {
@@ -96,20 +123,26 @@ function shiftUnit(packet: Buffer, ticks: number): void {
 }
 
 /** A time stamp: 33 bits spread over five bytes with marker bits between them. */
-function shiftStamp(packet: Buffer, at: number, ticks: number): void {
+function readStamp(packet: Buffer, at: number): number {
   const high = (packet[at]! >> 1) & 0x07;
-  const middle = packet.readUInt16BE(at + 1) >> 1;
-  const low = packet.readUInt16BE(at + 3) >> 1;
-  const value = (high * 2 ** 30 + middle * 2 ** 15 + low + ticks) % CLOCK_RANGE;
+  return high * 2 ** 30 + (packet.readUInt16BE(at + 1) >> 1) * 2 ** 15 + (packet.readUInt16BE(at + 3) >> 1);
+}
+
+function shiftStamp(packet: Buffer, at: number, ticks: number): void {
+  const value = onClock(readStamp(packet, at) + ticks);
   packet[at] = (packet[at]! & 0xf1) | (Math.floor(value / 2 ** 30) << 1);
   packet.writeUInt16BE((Math.floor(value / 2 ** 15) % 2 ** 15) * 2 + 1, at + 1);
   packet.writeUInt16BE((value % 2 ** 15) * 2 + 1, at + 3);
 }
 
+function onClock(ticks: number): number {
+  return ((ticks % CLOCK_RANGE) + CLOCK_RANGE) % CLOCK_RANGE;
+}
+
 /** The stream's own clock, in some packets' adaptation field: 33 bits and a finer rest. */
 function shiftClock(packet: Buffer, ticks: number): void {
   if (!(packet[3]! & 0x20) || packet[4]! < 7 || !(packet[5]! & 0x10)) return;
-  const value = (packet.readUInt32BE(6) * 2 + (packet[10]! >> 7) + ticks) % CLOCK_RANGE;
+  const value = onClock(packet.readUInt32BE(6) * 2 + (packet[10]! >> 7) + ticks);
   packet.writeUInt32BE(Math.floor(value / 2), 6);
   packet[10] = (packet[10]! & 0x7f) | ((value % 2) << 7);
 }
