@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FetchTextError } from './fetch-text';
+import { FetchTextError } from './fetch-text-error';
 import { HostGate, type HostGateOptions } from './host-gate';
 
 const OPTIONS: HostGateOptions = { concurrency: 3, gapMs: 120, cooldownMs: 30_000, maxCooldownMs: 300_000 };
@@ -72,4 +72,20 @@ test('a run that is cancelled while it waits takes no slot', async () => {
   await first;
   expect(await third).toBe('third');
   expect(await gate.run('a', async () => 'fourth')).toBe('fourth');
+});
+
+test('runs that are cancelled before their turn delay nobody', async () => {
+  const gate = new HostGate(OPTIONS);
+  const send = async () => Date.now();
+  await gate.run('a', send);
+  for (let changes = 0; changes < 20; changes++) {
+    const caller = new AbortController();
+    const cancelled = expect(gate.run('a', send, caller.signal)).rejects.toMatchObject({ code: 'aborted' });
+    await vi.advanceTimersByTimeAsync(1);
+    caller.abort();
+    await cancelled;
+  }
+  const last = gate.run('a', send);
+  await vi.runAllTimersAsync();
+  expect(await last).toBe(120);
 });

@@ -1,6 +1,6 @@
 /** Spaces the requests to each host, and leaves a host alone for a while after it refused. */
 
-import { FetchTextError } from './fetch-text';
+import { FetchTextError } from './fetch-text-error';
 
 export interface HostGateOptions {
   /** Requests under way at once. */
@@ -41,11 +41,6 @@ interface HostState {
 
 const REFUSING_STATUSES: ReadonlySet<number | undefined> = new Set([403, 429]);
 
-/** What a gate tells hosts apart by: host and port, or the whole text when it is no address. */
-export function requestHost(address: string): string {
-  return URL.canParse(address) ? new URL(address).host : address;
-}
-
 export class HostGate {
   private readonly hosts = new Map<string, HostState>();
 
@@ -54,16 +49,14 @@ export class HostGate {
     private readonly now: () => number = Date.now,
   ) {}
 
+  /** Runs a request to a host (its name and port) when its turn comes. */
   async run<T>(host: string, operation: () => Promise<T>, signal?: AbortSignal): Promise<T> {
     const state = this.state(host);
     this.refuseWhilePaused(state);
     await this.acquire(state, signal);
     try {
       this.refuseWhilePaused(state);
-      const start = Math.max(this.now(), state.nextStart);
-      state.nextStart = start + state.gapMs;
-      const wait = start - this.now();
-      if (wait > 0) await sleep(wait, signal);
+      await this.waitForTurn(state, signal);
       this.refuseWhilePaused(state); // another request may have been refused meanwhile
       const result = await operation();
       state.strikes = 0;
@@ -109,6 +102,21 @@ export class HostGate {
     const pause = Math.min(cooldownMs * 2 ** (state.strikes - 1), maxCooldownMs);
     state.pausedUntil = this.now() + pause;
     return new ProviderRefusedError(status, pause);
+  }
+
+  /** A run that is cancelled before its turn gives the turn back: otherwise quick changes of mind add up. */
+  private async waitForTurn(state: HostState, signal?: AbortSignal): Promise<void> {
+    const now = this.now();
+    const start = Math.max(now, state.nextStart);
+    const next = start + state.gapMs;
+    state.nextStart = next;
+    if (start === now) return;
+    try {
+      await sleep(start - now, signal);
+    } catch (error) {
+      if (state.nextStart === next) state.nextStart = start;
+      throw error;
+    }
   }
 
   private acquire(state: HostState, signal?: AbortSignal): Promise<void> {
