@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { fetchText, matchOpening } from './fetch-text';
+import { fetchText, fetchWithTimeout, matchOpening } from './fetch-text';
 import { fetchJsonArrayStream, JsonArrayStreamSplitter } from './json-array-stream';
 
 interface Server {
@@ -84,6 +84,17 @@ test("the caller's cancellation wins over the time limit", async () => {
   const reading = fetchText('http://tv.example/', 1000, 0, caller.signal);
   caller.abort();
   await expect(reading).rejects.toMatchObject({ code: 'aborted' });
+});
+
+test('a small service call can be cancelled until its body has ended, but is only timed until its head', async () => {
+  answerWith({ body: ['a'], afterwards: 'silence' });
+  const caller = new AbortController();
+  const response = await fetchWithTimeout('http://tv.example/', { signal: caller.signal }, 20);
+  const body = response.text();
+  const early = Promise.race([body, new Promise((resolve) => setTimeout(resolve, 50, 'still waiting'))]);
+  expect(await early).toBe('still waiting');
+  caller.abort();
+  await expect(body).rejects.toThrow();
 });
 
 test('an account in the address travels as a header', async () => {

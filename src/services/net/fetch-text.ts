@@ -75,7 +75,7 @@ export function matchOpening(bytes: Uint8Array, openings: readonly string[]): Op
   return verdict;
 }
 
-/** For small service calls: the answer once its head is there. */
+/** For small service calls: the answer once its head is there. The caller's signal also ends its body. */
 export async function fetchWithTimeout(
   url: string,
   init: RequestInit = {},
@@ -84,11 +84,12 @@ export async function fetchWithTimeout(
   const limits = new RequestLimits(init.signal ?? undefined);
   limits.limit('head', timeoutMs);
   try {
-    return requireSuccess(await fetchAddress(url, { ...init, signal: limits.signal }));
+    const response = requireSuccess(await fetchAddress(url, { ...init, signal: limits.signal }));
+    limits.lift();
+    return response;
   } catch (error) {
-    throw limits.explain(error);
-  } finally {
     limits.end();
+    throw limits.explain(error);
   }
 }
 

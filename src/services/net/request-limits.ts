@@ -36,8 +36,13 @@ export class RequestLimits {
     return failure;
   }
 
-  end(): void {
+  /** Lifts the time limits; the caller can still cancel. */
+  lift(): void {
     for (const timer of this.timers.values()) clearTimeout(timer);
+  }
+
+  end(): void {
+    this.lift();
     this.caller?.removeEventListener('abort', this.cancel);
   }
 }
