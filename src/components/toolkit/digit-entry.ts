@@ -4,14 +4,15 @@ import { CONFIG } from '../../config/config';
 import { createLogger } from '../../services/log/logger';
 import type { KeyHandler } from './key-action';
 
-const log = createLogger('Keys');
+const log = createLogger('Key');
 
 export class DigitEntry {
   private typed = '';
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    private readonly report: KeyHandler,
+    /** Asked at every report, as the consumer may change. */
+    private readonly handler: () => KeyHandler | null,
     private readonly channelCount: () => number,
   ) {}
 
@@ -23,7 +24,7 @@ export class DigitEntry {
     }
     this.typed += digit;
     clearTimeout(this.timer);
-    this.report('number_input', { number: Number(this.typed), digits: this.typed });
+    this.handler()?.('number_input', { number: Number(this.typed), digits: this.typed });
     this.timer = setTimeout(() => this.commit(), CONFIG.PLAYER.CHANNEL_NUMBER_TIMEOUT);
   }
 
@@ -33,14 +34,15 @@ export class DigitEntry {
     clearTimeout(this.timer);
     log.debug('Number entry cancelled', 'event=key.number.cancelled', `digits=${this.typed.length}`);
     this.typed = '';
-    this.report('number_cancel');
+    this.handler()?.('number_cancel');
   }
 
   private commit(): void {
     const number = Number(this.typed);
     this.typed = '';
-    log.debug('Number entry', 'event=key.number', `number=${number}`);
-    this.report('number', { number });
+    const handler = this.handler();
+    log.debug('Number entry', 'event=key.number', `number=${number}`, `handler=${handler ? 'set' : 'none'}`);
+    handler?.('number', { number });
   }
 
   private maxDigits(): number {

@@ -4,7 +4,7 @@ import { platform } from '../../platform/platform';
 import type { PlatformProfile } from '../../platform/profiles';
 import { createLogger } from '../../services/log/logger';
 import { DigitEntry } from './digit-entry';
-import { type KeyAction, type KeyDetail, type KeyHandler, keyActions, textFieldPassKeys } from './key-action';
+import { type KeyAction, type KeyHandler, keyActions, textFieldPassKeys } from './key-action';
 
 export type { KeyAction, KeyDetail, KeyHandler } from './key-action';
 
@@ -26,7 +26,7 @@ declare global {
   }
 }
 
-const log = createLogger('Keys');
+const log = createLogger('Key');
 
 /** Without wheel input for so long, the next turn only wakes the wheel. */
 const WHEEL_IDLE_MS = 5000;
@@ -40,7 +40,7 @@ export class KeyInput {
   private readonly actions: ReadonlyMap<number, KeyAction>;
   private readonly textFieldPassKeys: ReadonlySet<number>;
   private readonly digits = new DigitEntry(
-    (action, detail) => this.report(action, detail),
+    () => this.handler,
     () => this.channelCount?.() ?? 0,
   );
 
@@ -74,8 +74,8 @@ export class KeyInput {
     this.channelCount = source;
   }
 
-  private report(action: KeyAction, detail?: KeyDetail): void {
-    this.handler?.(action, detail);
+  private report(action: KeyAction): void {
+    this.handler?.(action);
   }
 
   private actionOf(code: number): KeyAction | null {
