@@ -108,7 +108,7 @@ export async function pruneCache(db: IDBDatabase, targetBytes: number): Promise<
   await evictEntries(db, chosen);
 }
 
-export async function evictEntries(db: IDBDatabase, entries: readonly CacheEntryRecord[]): Promise<void> {
+async function evictEntries(db: IDBDatabase, entries: readonly CacheEntryRecord[]): Promise<void> {
   if (!entries.length) return;
   try {
     await deleteEntries(db, entries);

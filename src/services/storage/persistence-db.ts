@@ -133,15 +133,11 @@ export function openPersistenceDb(): Promise<IDBDatabase | null> {
 }
 
 /** Completes when the transaction is committed. */
-export function awaitTransaction(
-  transaction: IDBTransaction,
-  onAbort?: (error: DOMException | null) => void,
-): Promise<void> {
+export function awaitTransaction(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve();
     // A failed request aborts its transaction, which only then carries the error.
     transaction.onabort = () => {
-      onAbort?.(transaction.error);
       reject(transaction.error ?? new Error('The database transaction was aborted'));
     };
   });
