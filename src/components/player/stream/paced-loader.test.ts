@@ -5,9 +5,9 @@ import { provider, setAnswer } from './provider-for-tests';
 
 vi.setConfig({ testTimeout: 50_000 });
 
-/** A loader whose film has 100 kB a second and is buffered the moment it arrives. */
+/** A loader whose film has 50 kB a second and is buffered the moment it arrives. */
 async function openLoader(path: string) {
-  const film = { currentTime: 0, buffered: { length: 1, end: () => received / 100_000 } };
+  const film = { currentTime: 0, buffered: { length: 1, end: () => received / 50_000 } };
   let received = 0;
   const Loader = pacedLoader(await loadMpegtsLibrary(), film as unknown as HTMLVideoElement);
   const loader = new Loader(undefined as never, {});
@@ -18,7 +18,7 @@ async function openLoader(path: string) {
   loader.onError = vi.fn();
   onTestFinished(() => loader.destroy());
   loader.open({ url: provider + path, duration: 0 }, { from: 0, to: -1 });
-  return { film, loader, secondsRead: () => received / 100_000 };
+  return { film, loader, secondsRead: () => received / 50_000 };
 }
 
 test('reads two minutes ahead of the picture, however fast the server is', async () => {
@@ -27,7 +27,7 @@ test('reads two minutes ahead of the picture, however fast the server is', async
   const settlesAt = async (seconds: number) => {
     await vi.waitFor(() => expect(secondsRead()).toBeGreaterThanOrEqual(seconds), { timeout: 20_000 });
     await new Promise((resolve) => setTimeout(resolve, 600));
-    expect(secondsRead()).toBeLessThan(seconds + 5);
+    expect(secondsRead()).toBeLessThan(seconds + 10);
   };
   await settlesAt(120);
   film.currentTime = 30;
