@@ -32,8 +32,8 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
   };
 }
 
-function inNode(name: string, include: string[], testTimeout = 10_000): TestProjectInlineConfiguration {
-  return { test: { name, environment: 'node', include, testTimeout } };
+function inNode(name: string, include: string[]): TestProjectInlineConfiguration {
+  return { test: { name, environment: 'node', include, testTimeout: 10_000 } };
 }
 
 const benchmarks = inBrowser('bench', 'src/**/*.bench.ts');
@@ -44,7 +44,10 @@ export default defineConfig({
     projects: [
       inBrowser('browser', 'src/**/*.test.ts'),
       inNode('node', ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts']),
-      inNode('e2e', ['tests/e2e/**/*.e2e.ts'], 60_000),
+      // Each of these opens a browser of its own and plays films in it.
+      {
+        test: { name: 'e2e', include: ['tests/e2e/**/*.e2e.ts'], testTimeout: 60_000, maxWorkers: 4 },
+      },
       { ...benchmarks, test: { ...benchmarks.test, testTimeout: 120_000, fileParallelism: false } },
     ],
   },

@@ -30,7 +30,7 @@ test('a favourite stays one when the provider changes the order and the tokens o
   await app.page.locator('[data-live-action="reload"]').click();
   await app.see('Reload channels?');
   await app.page.getByRole('button', { name: 'Reload', exact: true }).last().click();
-  await expect.poll(() => provider.log.to('/list.m3u').length).toBe(2);
+  await expect.poll(() => provider.log.to('/list.m3u').length, { timeout: 10_000 }).toBe(2);
   await app.restart();
   await app.see('One');
   expect(await countOf(app)).toBe(1);

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { openApp, withPlaylist } from './app.ts';
+import { sampleProvider } from './sample.ts';
+
+test('a refused channel says why, and another version of the station plays', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
+  await app.see('[data-live-group-key]');
+  provider.answer('/live/alice/s3cret/101.ts', { status: 403, delayMs: 400 });
+  await app.press('1'); // the number of the HD version
+  await app.see('Playback error.');
+  await app.see('Your provider refused this channel (error 403).');
+  await app.playing();
+  expect(provider.log.openStreams()).toEqual(['102']);
+  const [refused, next] = ['101', '102'].map(
+    (id) => provider.log.to(`/live/alice/s3cret/${id}.ts`)[0]?.startedAt ?? 0,
+  );
+  expect(next! - refused!).toBeGreaterThan(2000);
+  expect(next! - refused!).toBeLessThan(5000);
+
+  // With no version left the message stays, and nobody asks the provider again and again.
+  provider.answer('/live/alice/s3cret/*.ts', { status: 403 });
+  await app.press('1');
+  await app.see('Your provider refused this channel (error 403).');
+  await app.page.waitForTimeout(5000);
+  const requests = provider.log.entries.length;
+  await app.page.waitForTimeout(3000);
+  expect(provider.log.entries).toHaveLength(requests);
+});
+
+test.each(['m3u8', 'ts'])(
+  'after twenty quick channel changes over %s only the last channel plays',
+  async (output) => {
+    const provider = await sampleProvider();
+    const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=${output}`));
+    await app.see('[data-live-group-key]');
+    await app.press('3');
+    await app.playing();
+    for (let press = 0; press < 20; press++) {
+      await app.press('channelUp');
+      await app.page.waitForTimeout(100);
+    }
+    await app.playing();
+    await app.page.waitForTimeout(1000);
+    const { stream: last } = provider.log.entries.findLast(({ stream }) => stream !== undefined) ?? {};
+    const open = provider.log.openStreams().filter((stream) => stream !== last);
+    expect(open).toEqual([]);
+    await app.page.waitForTimeout(5500); // that long a channel has to play to be remembered
+    await app.press('back', 'back');
+    await app.see('#view-channels');
+    expect(await app.page.locator('[data-group="builtin:recently-watched"]').textContent()).toMatch(/ 1\s*$/);
+  },
+);
