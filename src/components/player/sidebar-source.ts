@@ -7,6 +7,7 @@ import { ALL_CHANNELS, type Channel, RECENTLY_WATCHED } from '../../services/pla
 import { channelSearchFields, searchChannelsLocally } from '../../services/search/field-search';
 import { ListSearchClient } from '../../services/search/list-search-client';
 import { categoryStationChannels } from '../../services/stations/category-stations';
+import { type SidebarGroup, SidebarGroups } from './sidebar-groups';
 
 const log = createLogger('Sidebar');
 
@@ -36,6 +37,7 @@ export class SidebarSource {
   private results: { channels: readonly Channel[]; of: readonly Channel[]; query: string } | null = null;
   /** One for each search; answers to an earlier one are late. */
   private searchGeneration = 0;
+  private readonly groupList = new SidebarGroups();
   private readonly client = new ListSearchClient<Channel>('sidebar', 'fields', channelSearchFields);
 
   get group(): string {
@@ -45,6 +47,11 @@ export class SidebarSource {
   /** The source whose tab is selected; '' for all. */
   get playlist(): string {
     return this.playlistId;
+  }
+
+  /** What can be chosen from the selected source. */
+  get groups(): readonly SidebarGroup[] {
+    return this.groupList.of(this.playlistId);
   }
 
   /** What is typed in the search field. */
@@ -57,6 +64,11 @@ export class SidebarSource {
     return this.pending;
   }
 
+  /** The results are from a list that has changed since. */
+  get isSearchOutdated(): boolean {
+    return this.results !== null && this.results.of !== this.searchScope();
+  }
+
   get length(): number {
     return this.entries.length;
   }
@@ -65,10 +77,18 @@ export class SidebarSource {
     return this.entries.at(position);
   }
 
-  /** Where the channel of the store's index stands in the list; -1 when it doesn't. */
-  positionOf(index: number): number {
+  /**
+   * Where the channel of the store's index stands in the list; -1 when it doesn't.
+   * @param widen then goes over to all groups, and to all sources, to find it
+   */
+  locate(index: number, widen: boolean): number {
     const channel = channelStore.getByIndex(index);
-    return channel ? this.entries.positionOf(channel, index) : -1;
+    const position = () => (channel ? this.entries.positionOf(channel, index) : -1);
+    for (const playlist of widen ? [this.playlistId, ''] : []) {
+      if (position() >= 0) break;
+      this.select(ALL_CHANNELS, playlist);
+    }
+    return position();
   }
 
   select(group: string, playlist: string): void {
@@ -77,8 +97,19 @@ export class SidebarSource {
     this.list = null;
   }
 
+  /** Before a drawing: a source or a group may have gone since it was chosen, and the store's list be another. */
+  followStore(): void {
+    const { playlistId } = this;
+    if (this.groupId !== RECENTLY_WATCHED) this.list = null;
+    if (playlistId && !channelStore.playlistTabs.some(({ id }) => id === playlistId)) {
+      this.select(this.groupId, '');
+    }
+    if (!this.groups.some(({ id }) => id === this.groupId)) this.select(ALL_CHANNELS, this.playlistId);
+  }
+
   /** Takes up changes of the store, the favourites and what was watched. */
   refresh(): void {
+    this.groupList.forget();
     this.scope = null;
     this.list = null;
   }

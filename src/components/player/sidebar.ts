@@ -6,14 +6,15 @@ import { recentlyWatched } from '../../services/channels/recently-watched';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import type { LiveScope } from '../live/live-scope';
-import { query, queryAll } from '../toolkit/elements';
+import { query } from '../toolkit/elements';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { showToast } from '../toolkit/toast';
 import { Marquee } from './marquee';
 import { ScrollingRows } from './scrolling-rows';
 import { listenToSidebar, type SidebarPane } from './sidebar-events';
-import { type SidebarGroup, SidebarGroups, widestGroup } from './sidebar-groups';
+import { SEARCH_FIELD, SidebarFocus } from './sidebar-focus';
+import { widestGroup } from './sidebar-groups';
 import { SidebarLogos } from './sidebar-logos';
 import { type ChannelPane, type GroupPane, sidebarMarkup } from './sidebar-markup';
 import { SidebarPointer } from './sidebar-pointer';
@@ -24,8 +25,6 @@ import { SlidePanel } from './slide-panel';
 const HIDE_MS = 5000;
 const CHANNEL_ROW_HEIGHT = 88;
 const GROUP_ROW_HEIGHT = 64;
-/** Position of the search field above the channels. */
-const SEARCH_FIELD = -1;
 
 export type SelectChannel = (index: number, catchup: CatchupInfo | undefined, scope: LiveScope) => void;
 
@@ -33,19 +32,14 @@ export class Sidebar {
   private isVisible = false;
   /** The panel still slides in; whatever would make that stutter waits. */
   private opening = false;
-  private activePane: SidebarPane = 'channels';
   private groupsExpanded = false;
   /** The groups' rows are drawn from their first use on, which makes the opening lighter. */
   private groupsDrawn = false;
-  private channelFocusIdx = 0;
-  private groupFocusIdx = 0;
-  /** The pointer has left, and took the focus marks with it. */
-  private hoverCleared = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   private readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
+  private readonly focus = new SidebarFocus(() => this.panel.element);
   private readonly source = new SidebarSource();
-  private readonly groupList = new SidebarGroups();
   private readonly marquee = new Marquee();
   private readonly logos = new SidebarLogos(
     () => this.panel.element,
@@ -107,13 +101,11 @@ export class Sidebar {
     if (this.isVisible) return;
     this.isVisible = true;
     this.opening = true;
-    this.activePane = 'channels';
+    this.focus.enter('channels');
     this.groupsExpanded = false;
     this.groupsDrawn = false;
-    this.hoverCleared = false;
     this.source.clearSearch();
     this.source.refresh();
-    this.groupList.forget();
     this.pointer.reset();
     void this.slideIn();
     this.focusPlayingChannel(true);
@@ -138,8 +130,8 @@ export class Sidebar {
   refresh(): void {
     if (!this.isVisible) return;
     this.source.refresh();
-    this.groupList.forget();
     if (!this.keyboardOn) this.focusPlayingChannel(false);
+    if (this.source.isSearchOutdated) void this.showResults(this.source.search(this.source.query));
     this.render();
     this.resetTimer();
   }
@@ -202,76 +194,43 @@ export class Sidebar {
 
   private moveFocus(delta: number): void {
     this.resetTimer();
-    if (this.activePane === 'groups') {
-      this.focusRow('groups', clamp(this.groupFocusIdx + delta, 0, this.groups.length - 1));
-    } else {
-      const last = Math.max(SEARCH_FIELD, this.source.length - 1);
-      this.focusRow('channels', clamp(this.channelFocusIdx + delta, SEARCH_FIELD, last));
-    }
-  }
-
-  private focusRow(pane: SidebarPane, position: number): void {
-    this.placeFocus(pane, position);
-    if (position !== SEARCH_FIELD && this.rowsOf(pane).reveal(position)) this.render();
+    const { focus } = this;
+    const isInGroups = focus.pane === 'groups';
+    const last = (isInGroups ? this.source.groups : this.source).length - 1;
+    const first = isInGroups ? 0 : SEARCH_FIELD;
+    const position = Math.max(first, Math.min(last, focus.position + delta));
+    focus.enter(focus.pane);
+    focus.place(focus.pane, position);
+    if (position !== SEARCH_FIELD && this.rowsOf(focus.pane).reveal(position)) this.render();
     else this.markFocus();
   }
 
-  private placeFocus(pane: SidebarPane, position: number): void {
-    this.activePane = pane;
-    this.hoverCleared = false;
-    if (pane === 'groups') this.groupFocusIdx = position;
-    else this.channelFocusIdx = position;
-  }
-
   private enterPane(pane: SidebarPane): void {
-    this.activePane = pane;
-    this.hoverCleared = false;
+    this.focus.enter(pane);
     this.markFocus();
   }
 
-  /** Moves the mark without a new drawing. */
   private markFocus(): void {
-    const { element } = this.panel;
-    if (!element) return;
-    for (const marked of queryAll('.focused', element)) marked.classList.remove('focused');
-    const row = this.focusedRow();
-    row?.classList.add('focused');
-    if (!this.opening) this.marquee.follow(row);
-  }
-
-  private focusedRow(): HTMLElement | null {
-    if (this.hoverCleared) return null;
-    return this.activePane === 'groups'
-      ? this.find(`[data-group-pos="${this.groupFocusIdx}"]`)
-      : this.find(`[data-sidebar-pos="${this.channelFocusIdx}"]`);
+    this.focus.mark();
+    if (!this.opening) this.marquee.follow(this.focus.row());
   }
 
   /** @param widen looks in all groups and then in all sources for a channel that isn't in the list */
   private focusPlayingChannel(widen: boolean): void {
     const { source } = this;
-    const index = this.getCurrentIndex();
-    let position = source.positionOf(index);
-    for (const playlist of widen ? [source.playlist, ''] : []) {
-      if (position >= 0) break;
-      source.select(ALL_CHANNELS, playlist);
-      position = source.positionOf(index);
-    }
-    this.channelFocusIdx = position >= 0 ? position : source.length > 0 ? 0 : SEARCH_FIELD;
-    this.channelRows.center(this.channelFocusIdx, source.length);
+    let position = source.locate(this.getCurrentIndex(), widen);
+    if (position < 0) position = source.length > 0 ? 0 : SEARCH_FIELD;
+    this.focus.place('channels', position);
+    this.channelRows.center(position, source.length);
   }
 
   // Groups and sources
-
-  private get groups(): readonly SidebarGroup[] {
-    return this.groupList.of(this.source.playlist);
-  }
 
   private openGroups(): void {
     this.pointer.endDwell();
     this.groupsExpanded = true;
     this.groupsDrawn = true;
-    this.activePane = 'groups';
-    this.hoverCleared = false;
+    this.focus.enter('groups');
     this.focusSelectedGroup();
     this.render();
     void this.panel.comeToRest();
@@ -287,23 +246,23 @@ export class Sidebar {
   }
 
   private focusSelectedGroup(): void {
-    const selected = this.groups.findIndex(({ id }) => id === this.source.group);
-    this.groupFocusIdx = Math.max(0, selected);
-    this.groupRows.center(this.groupFocusIdx, this.groups.length);
+    const { groups } = this.source;
+    const selected = groups.findIndex(({ id }) => id === this.source.group);
+    this.focus.place('groups', Math.max(0, selected));
+    this.groupRows.center(Math.max(0, selected), groups.length);
   }
 
   private selectGroup(position: number): void {
-    const group = this.groups[position];
+    const group = this.source.groups[position];
     if (!group) return;
-    this.groupFocusIdx = position;
+    this.focus.place('groups', position);
     this.showList(group.id, this.source.playlist);
   }
 
   private showList(group: string, playlist: string): void {
     this.source.select(group, playlist);
     this.source.clearSearch();
-    this.activePane = 'channels';
-    this.hoverCleared = false;
+    this.focus.enter('channels');
     this.focusPlayingChannel(false);
     this.render();
     this.searchField.blur();
@@ -313,13 +272,14 @@ export class Sidebar {
   // Starting what is chosen
 
   private select(): void {
-    if (this.activePane === 'groups') {
-      this.selectGroup(this.groupFocusIdx);
-    } else if (this.channelFocusIdx === SEARCH_FIELD) {
+    const { focus } = this;
+    if (focus.pane === 'groups') {
+      this.selectGroup(focus.position);
+    } else if (focus.isInSearchField) {
       this.searchField.focus();
     } else {
       this.resetTimer();
-      void this.start(this.source.at(this.channelFocusIdx));
+      void this.start(this.source.at(focus.position));
     }
   }
 
@@ -354,21 +314,23 @@ export class Sidebar {
 
   private async search(text: string): Promise<void> {
     const results = this.source.search(text);
-    this.activePane = 'channels';
-    this.channelFocusIdx = SEARCH_FIELD;
+    this.focus.enter('channels');
+    this.focus.place('channels', SEARCH_FIELD);
     this.channelRows.toTop();
     this.render();
     this.resetTimer();
+    await this.showResults(results);
+  }
+
+  private async showResults(results: Promise<boolean>): Promise<void> {
     if ((await results) && this.isVisible) this.render();
   }
 
   private noteTyping(on: boolean): void {
     if (on) {
-      this.activePane = 'channels';
-      this.hoverCleared = false;
-      this.channelFocusIdx = SEARCH_FIELD;
-      this.markFocus();
-    } else if (this.activePane === 'channels' && this.channelFocusIdx === SEARCH_FIELD) {
+      this.focus.place('channels', SEARCH_FIELD);
+      this.enterPane('channels');
+    } else if (this.focus.isInSearchField) {
       this.hide();
       return;
     }
@@ -377,7 +339,7 @@ export class Sidebar {
 
   private leaveSearchField(): void {
     this.channelRows.toTop();
-    this.channelFocusIdx = 0;
+    this.focus.place('channels', 0);
     this.searchField.blur();
     this.render();
   }
@@ -387,7 +349,7 @@ export class Sidebar {
   private render(): void {
     const { element } = this.panel;
     if (!element || !this.isVisible) return;
-    this.dropMissingChoices();
+    this.source.followStore();
     const { channelRows, groupRows } = this;
     element.classList.toggle('groups-expanded', this.groupsExpanded);
     const draw = () => morph(element, sidebarMarkup(this.groupPane(), this.channelPane()));
@@ -402,26 +364,27 @@ export class Sidebar {
 
   /** What would make a moving panel stutter. */
   private finishDrawing(): void {
-    this.marquee.follow(this.focusedRow());
+    this.marquee.follow(this.focus.row());
     this.logos.loadInView((position) => this.channelRows.isInView(position));
   }
 
   private groupPane(): GroupPane {
-    const { groups, groupRows } = this;
+    const { source, groupRows } = this;
+    const { groups } = source;
     return {
       groups,
       widest: widestGroup(groups),
-      selected: this.source.group,
+      selected: source.group,
       range: this.groupsDrawn ? groupRows.range(groups.length) : { start: 0, end: 0 },
       count: groups.length,
       rowHeight: groupRows.rowHeight,
-      focused: this.focusIn('groups'),
+      focused: this.focus.shownIn('groups'),
     };
   }
 
   private channelPane(): ChannelPane {
     const { source, channelRows } = this;
-    const group = this.groups.find(({ id }) => id === source.group);
+    const group = source.groups.find(({ id }) => id === source.group);
     return {
       title: group?.label ?? translate('common.channels'),
       query: source.query,
@@ -431,27 +394,12 @@ export class Sidebar {
       range: channelRows.range(source.length),
       count: source.length,
       rowHeight: channelRows.rowHeight,
-      focused: this.focusIn('channels'),
+      focused: this.focus.shownIn('channels'),
       entryAt: (position) => source.at(position),
       isPlaying: (entry) => this.isPlaying(entry),
       logos: this.logos,
       isMoving: this.opening,
     };
-  }
-
-  private focusIn(pane: SidebarPane): number | null {
-    if (pane !== this.activePane || this.hoverCleared) return null;
-    return pane === 'groups' ? this.groupFocusIdx : this.channelFocusIdx;
-  }
-
-  /** A source or a group may have gone since it was chosen. */
-  private dropMissingChoices(): void {
-    const { source } = this;
-    const { group, playlist } = source;
-    if (playlist && !channelStore.playlistTabs.some(({ id }) => id === playlist)) source.select(group, '');
-    if (this.groups.some(({ id }) => id === source.group)) return;
-    source.select(ALL_CHANNELS, source.playlist);
-    this.groupFocusIdx = 0;
   }
 
   private listen(element: HTMLElement): void {
@@ -463,17 +411,17 @@ export class Sidebar {
       selectSource: (playlist) => this.showList(ALL_CHANNELS, playlist),
       startChannel: (position) => void this.start(this.source.at(position)),
       hover: (pane, position) => {
-        this.placeFocus(pane, position);
-        this.markFocus();
+        this.focus.place(pane, position);
+        this.enterPane(pane);
         this.resetTimer();
       },
       leave: () => {
-        this.hoverCleared = true;
+        this.focus.clear();
         this.markFocus();
       },
       scroll: (pane, list) => this.rowsOf(pane).noteScroll(list),
       step: (pane, direction) => {
-        this.activePane = pane;
+        this.focus.enter(pane);
         this.moveFocus(direction);
       },
     });
@@ -487,8 +435,4 @@ export class Sidebar {
     const { element } = this.panel;
     return element && query(selector, element);
   }
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
 }

@@ -35,6 +35,7 @@ export class SlidePanel {
   async comeToRest(): Promise<boolean> {
     const { element } = this;
     element?.classList.remove('at-rest'); // what is costly to move, such as blurred glass, comes back then
+    await null; // asking for the movement lays the panel out: once is enough, with all that is drawn in this turn
     // Also ends where nothing moves, as with reduced motion, and when another movement takes over.
     await Promise.allSettled(element?.getAnimations().map(({ finished }) => finished) ?? []);
     if (this.open) element?.classList.add('at-rest');
