@@ -79,7 +79,7 @@ test('a text field keeps its keys, and what is typed stays out of the log', () =
   expect(reported).toEqual(['channel_down', 'back']);
   const log = lines.mock.calls.flat().join('\n');
   expect(log).toContain('code=hidden');
-  expect(log).not.toMatch(/code=(52|65)/);
+  expect(log).not.toMatch(/code=(32|52|65)/);
 });
 
 test('play/pause depends on what plays', () => {

@@ -92,16 +92,16 @@ export class KeyInput {
   private noteKey(event: KeyboardEvent): void {
     const code = event.keyCode;
     const inTextField = isTextField(event.target);
-    const action = this.actionOf(code);
-    const isRemoteKey = action !== null || this.textFieldPassKeys.has(code);
+    const isTyped = inTextField && !this.actions.has(code) && !this.textFieldPassKeys.has(code);
+    const action = isTyped ? null : this.actionOf(code);
     log.debug(
       'Key down',
       'event=key.down',
-      `code=${inTextField && !isRemoteKey ? 'hidden' : code}`,
+      `code=${isTyped ? 'hidden' : code}`,
       `action=${this.isDigit(code) ? 'number' : (action ?? 'unmapped')}`,
       `target=${inTextField ? 'text_input' : 'app'}`,
     );
-    if (isRemoteKey) document.documentElement.classList.add('keys-active');
+    if (action !== null) document.documentElement.classList.add('keys-active');
   }
 
   private dispatchKey(event: KeyboardEvent): void {
