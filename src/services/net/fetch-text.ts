@@ -107,8 +107,9 @@ export async function fetchTextWithTimeout(url: string, timeoutMs = DEFAULT_TIME
 }
 
 function requireSuccess(response: Response): Response {
-  if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
-  return response;
+  if (response.ok) return response;
+  void response.body?.cancel().catch(() => {});
+  throw new Error(`HTTP ${response.status}: ${response.statusText}`);
 }
 
 /** Collects the first bytes of a body until it's clear whether they are the expected ones. */
