@@ -62,7 +62,7 @@ export function parseChannelName(name: string, group = ''): ChannelNameParts {
   const text = normalizeChannelText(name);
   const prefix = NAME_PREFIX.exec(text);
   const prefixName = prefix?.[1]?.toUpperCase() ?? '';
-  const words = channelWords(prefix ? text.slice(prefix[0].length) : text);
+  const words = tokenizeChannelName(prefix ? text.slice(prefix[0].length) : text);
   const version = takeVersionWords(words).join(' ');
   const displayName = joinCallSigns(words);
   const keywords = channelKeywords(words);
@@ -98,7 +98,7 @@ function keywordPart(part: string): string {
   return /^[a-z]{2,}[a-rt-z]s$/.test(word) ? word.slice(0, -1) : word;
 }
 
-function channelWords(text: string): string[] {
+function tokenizeChannelName(text: string): string[] {
   return text.split(/[\s_/\-·•|()[\]{}]+/).filter((word) => word !== '');
 }
 

@@ -92,29 +92,31 @@ const ALPHA_3 = `
   PRT:PT PRY:PY QAT:QA ROU:RO SRB:RS RUS:RU SAU:SA SWE:SE SGP:SG SVN:SI SVK:SK SEN:SN SOM:SO SUR:SR SLV:SV
   SYR:SY THA:TH TUN:TN TUR:TR TWN:TW TZA:TZ UKR:UA UGA:UG USA:US URY:UY UZB:UZ VEN:VE VNM:VN YEM:YE ZAF:ZA`;
 
-interface CountryWord {
-  /** Upper case. */
-  name: string;
-  code: string;
-}
+/** Every upper-case name of a country with its code, the longest first. */
+const COUNTRY_WORDS: readonly (readonly [name: string, code: string])[] = [
+  ...Object.entries(COUNTRY_NAMES).map(([code, name]) => [name.toUpperCase(), code] as const),
+  ...Object.entries(COUNTRY_ALIASES),
+].sort(([a], [b]) => b.length - a.length);
 
-/** Every name of a country, the longest first: "NEW ZEALAND" is looked for before a shorter one inside it. */
-const COUNTRY_WORDS: readonly CountryWord[] = [
-  ...Object.entries(COUNTRY_NAMES).map(([code, name]) => ({ name: name.toUpperCase(), code })),
-  ...Object.entries(COUNTRY_ALIASES).map(([name, code]) => ({ name, code })),
-].sort((a, b) => b.name.length - a.name.length);
-
-const COUNTRY_BY_NAME = new Map(COUNTRY_WORDS.map(({ name, code }) => [name, code]));
+const COUNTRY_BY_NAME = new Map(COUNTRY_WORDS);
+/** Of the longest name: "UNITED ARAB EMIRATES". */
+const MAX_NAME_WORDS = 3;
 
 /** Up to this length a name may as well be something else. */
 const MAX_DOUBTFUL_NAME = 3;
 
-/** The countries an upper-case group name speaks of. */
+/** The countries an upper-case group name speaks of, the one with the longest name first. */
 export function countriesInText(text: string): string[] {
-  const words = ` ${text} `.replace(/[\s\d/|&+_.,:;!?()[\]{}'"#*~@^%=<>\\-]+/g, ' ');
-  const codes = new Set<string>();
-  for (const { name, code } of COUNTRY_WORDS) if (words.includes(` ${name} `)) codes.add(code);
-  return [...codes];
+  const words = text.split(/[\s\d/|&+_.,:;!?()[\]{}'"#*~@^%=<>\\-]+/);
+  const named = new Set<string>();
+  for (let start = 0; start < words.length; start++) {
+    for (let end = start + 1; end <= start + MAX_NAME_WORDS; end++) {
+      const name = words.slice(start, end).join(' ');
+      if (COUNTRY_BY_NAME.has(name)) named.add(name);
+    }
+  }
+  if (!named.size) return []; // as for most groups
+  return [...new Set(COUNTRY_WORDS.flatMap(([name, code]) => (named.has(name) ? code : [])))];
 }
 
 /** The country an upper-case group name is the name of, or ''. */

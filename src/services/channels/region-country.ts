@@ -10,7 +10,7 @@ const REGION_CODE_ALIASES: Readonly<Record<string, string>> = { UK: 'GB', USA: '
  * @param eventGroups how many of them hold events, whose names speak of many countries
  * @returns an alpha-2 code, or '' for a region of many countries
  */
-export function countryOfRegion(region: string, bases: readonly string[], eventGroups: number): string {
+export function countGroupCountries(region: string, bases: readonly string[], eventGroups: number): string {
   const own = REGION_CODE_ALIASES[region] ?? region;
   const counts = new Map<string, number>();
   let foreign = 0;

@@ -7,7 +7,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
 import { countryOfWholeName, isNameOfCountry } from './countries';
 import { isEventWord, parseGroupName } from './group-name';
-import { countryOfRegion } from './region-country';
+import { countGroupCountries } from './region-country';
 
 /** One entry of the tree. The list is flat and in display order; an entry's children follow it. */
 export interface SimpleCategory {
@@ -56,7 +56,7 @@ const { compare } = new Intl.Collator();
 /** @param homeRegion alpha-2 code of the country to list first, or '' */
 export function buildSimpleCategories(groupNames: readonly string[], homeRegion = ''): SimpleCategory[] {
   const { regions, others } = sortGroups(groupNames);
-  regroupByCountry(regions);
+  regroupByRegion(regions);
   for (const region of regions.values()) mergeSuffixBases(region.subGroups);
   return [
     ...others.map(regionlessCategory),
@@ -103,7 +103,7 @@ function sortGroups(groupNames: readonly string[]): { regions: Map<string, Regio
   }
   for (const region of regions.values()) {
     const eventGroups = region.subGroups.get(EVENTS_SUFFIX)?.members.length ?? 0;
-    region.country = countryOfRegion(region.key, bases.get(region.key) ?? [], eventGroups);
+    region.country = countGroupCountries(region.key, bases.get(region.key) ?? [], eventGroups);
   }
   return { regions, others: [...others.values()] };
 }
@@ -115,7 +115,7 @@ function addMembers(subGroups: Map<string, SubGroup>, base: string, members: rea
 }
 
 /** Moves a group named after another country to that country's region: "|DE| FRANCE" is French. */
-function regroupByCountry(regions: Map<string, Region>): void {
+function regroupByRegion(regions: Map<string, Region>): void {
   const homes = new Map<string, Region>();
   for (const region of regions.values()) {
     if (region.country && !homes.has(region.country)) homes.set(region.country, region);
@@ -222,29 +222,36 @@ function channelKinds(kinds: SubGroup[], { id, region, country }: SimpleCategory
   return [{ ...first, labelKey: 'live.tvChannels', members }, ...others];
 }
 
-/** The events entry and, when the events differ in kind, one entry for each. */
-function eventsCategories(events: string[], parent: SimpleCategory): SimpleCategory[] {
-  if (!events.length) return [];
-  const id = parent.id + EVENTS_SUFFIX;
-  const entry = { region: parent.region, country: '' };
+function eventsCategories(members: string[], { id, region }: SimpleCategory): SimpleCategory[] {
+  if (!members.length) return [];
+  const events: SimpleCategory = {
+    id: id + EVENTS_SUFFIX,
+    label: '',
+    labelKey: 'live.eventsPpv',
+    depth: 1,
+    members,
+    region,
+    country: '',
+  };
+  return [events, ...eventSubcategories(events)];
+}
+
+/** One entry for each kind of event, when there are several; those without a kind come last. */
+function eventSubcategories({ id, members, region }: SimpleCategory): SimpleCategory[] {
   const kinds = new Map<string, SubGroup>();
-  for (const group of events) addMembers(kinds, eventKind(parseGroupName(group).base), [group]);
-  const subcategories = [...kinds.values()]
+  for (const group of members) addMembers(kinds, eventKind(parseGroupName(group).base), [group]);
+  if (kinds.size < 2) return [];
+  return [...kinds.values()]
     .sort((a, b) => Number(!a.base) - Number(!b.base) || compare(a.base, b.base))
-    .map(
-      ({ base, members }): SimpleCategory => ({
-        ...entry,
-        id: `${id}/${base}`,
-        label: base,
-        ...(base ? {} : { labelKey: 'live.otherEvents' }),
-        depth: 2,
-        members,
-      }),
-    );
-  return [
-    { ...entry, id, label: '', labelKey: 'live.eventsPpv', depth: 1, members: events },
-    ...(subcategories.length < 2 ? [] : subcategories),
-  ];
+    .map(({ base, members }) => ({
+      id: `${id}/${base}`,
+      label: base,
+      ...(base ? {} : { labelKey: 'live.otherEvents' }),
+      depth: 2,
+      members,
+      region,
+      country: '',
+    }));
 }
 
 /** What is left of an event group's name without "EVENTS" and remarks in brackets. */

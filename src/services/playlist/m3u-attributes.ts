@@ -4,8 +4,8 @@ export interface AttributeList {
   /** As written. */
   names: string[];
   values: string[];
-  /** Behind the comma that ended the list; the text's length without one. */
-  end: number;
+  /** Of the comma that ended the list, behind which a title may stand; -1 without one. */
+  titleIndex: number;
 }
 
 const NAME = /[ \t]*([^ \t=,]*)[ \t]*(=?)[ \t]*/y;
@@ -27,15 +27,19 @@ export function scanAttributes(text: string, start = 0): AttributeList {
       if (!name) continue;
       names.push(name);
       values.push(value[1] ?? value[2] ?? value[3] ?? '');
-    } else if (at >= text.length) return { names, values, end: text.length };
-    else if (text.charAt(at) === ',') return { names, values, end: at + 1 };
+    } else if (at >= text.length) return { names, values, titleIndex: -1 };
+    else if (text.charAt(at) === ',') return { names, values, titleIndex: at };
   }
 }
 
-/** The pairs by lower-case name; of several with one name the last counts. */
-export function parseM3UAttributes(text: string, start = 0): Record<string, string> {
-  const { names, values } = scanAttributes(text, start);
-  return Object.fromEntries(names.map((name, index) => [name.toLowerCase(), values[index]!]));
+/** The values by lower-case name; of several with one name the last counts. */
+export function parseM3UAttributes(
+  text: string,
+  start = 0,
+): { values: Record<string, string>; titleIndex: number } {
+  const { names, values, titleIndex } = scanAttributes(text, start);
+  const pairs = names.map((name, index) => [name.toLowerCase(), values[index]!]);
+  return { values: Object.fromEntries(pairs), titleIndex };
 }
 
 /** An equal text that doesn't hold on to the larger one it was cut from. */

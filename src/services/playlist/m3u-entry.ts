@@ -16,7 +16,7 @@ const FIELD_SOURCES = {
   radio: ['radio'],
 } as const;
 
-const KNOWN_ATTRIBUTES: ReadonlySet<string> = new Set(Object.values(FIELD_SOURCES).flat());
+const KNOWN_EXTINF_ATTRIBUTES: ReadonlySet<string> = new Set(Object.values(FIELD_SOURCES).flat());
 
 type Field = keyof typeof FIELD_SOURCES;
 
@@ -39,13 +39,14 @@ export class EntryReader {
   private readonly layouts = new Map<string, EntryLayout>();
 
   /** Opens an entry from what follows "#EXTINF:". */
-  read(text: string): Channel {
+  parseExtinf(text: string): Channel {
     const match = this.layout?.pattern.exec(text);
     if (this.layout && match) return makeChannel(this.layout, match, text, match[0].length);
 
-    const { names, values, end } = scanAttributes(text, DURATION.exec(text)![0].length);
+    const { names, values, titleIndex } = scanAttributes(text, DURATION.exec(text)![0].length);
     this.layout = this.layoutOf(names);
-    return makeChannel(this.layout, ['', ...values], text, end);
+    const titleStart = titleIndex < 0 ? text.length : titleIndex + 1;
+    return makeChannel(this.layout, ['', ...values], text, titleStart);
   }
 
   private layoutOf(names: readonly string[]): EntryLayout {
@@ -80,7 +81,7 @@ function newLayout(names: readonly string[]): EntryLayout {
       tvgShift: groupsOf('tvgShift'),
       radio: groupsOf('radio'),
     },
-    others: [...groups].filter(([name]) => !KNOWN_ATTRIBUTES.has(name)),
+    others: [...groups].filter(([name]) => !KNOWN_EXTINF_ATTRIBUTES.has(name)),
   };
 }
 

@@ -94,6 +94,14 @@ export class M3UParser {
     this.lines.write(text);
   }
 
+  /** The whole text at once, instead of pieces. */
+  writeComplete(text: string): void {
+    if (this.format !== null || this.sample) throw new Error('M3U parser already contains streamed input');
+    this.sample = text.slice(0, FORMAT_SAMPLE_UNITS);
+    this.decideFormat();
+    this.write(text);
+  }
+
   finish(): PlaylistParseResult {
     if (this.finished) throw new Error('M3U parser is already finished');
     this.finished = true;
@@ -213,7 +221,7 @@ export class M3UParser {
 
   private applyHeader(value: string): void {
     this.sawHeader = true;
-    const values = parseM3UAttributes(value);
+    const { values } = parseM3UAttributes(value);
     for (const [name, text] of Object.entries(values)) this.headerAttributes[name] = ownText(text);
     const urls = GUIDE_ATTRIBUTES.flatMap((name) => (this.headerAttributes[name] ?? '').split(','));
     this.epgUrls = [...new Set(urls.map((url) => url.trim()).filter(Boolean))];
@@ -223,7 +231,7 @@ export class M3UParser {
 
   private openEntry(value: string): void {
     if (this.current) this.reportOrphan(this.current, this.lineNo - 1);
-    this.current = this.entries.read(value);
+    this.current = this.entries.parseExtinf(value);
   }
 
   private processLocation(url: string): void {
@@ -306,7 +314,7 @@ export function parsePlaylistText(
   options: M3UParserOptions = {},
 ): PlaylistParseResult {
   const parser = new M3UParser(sourceUrl, options);
-  parser.write(text);
+  parser.writeComplete(text);
   return parser.finish();
 }
 

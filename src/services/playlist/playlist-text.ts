@@ -15,7 +15,7 @@ const BYTE_ORDER_MARKS: readonly (readonly [encoding: TextEncoding['encoding'], 
 
 /** The encoding that the first bytes tell; null while more are needed. `final`: no more will come. */
 export function sniffTextEncoding(bytes: Uint8Array, final: boolean): TextEncoding | null {
-  let undecided = bytes.length === 0;
+  let undecided = false;
   for (const [encoding, mark] of BYTE_ORDER_MARKS) {
     if (!mark.every((byte, index) => index >= bytes.length || bytes[index] === byte)) continue;
     if (bytes.length >= mark.length) return { encoding, skip: mark.length };

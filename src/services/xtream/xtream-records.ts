@@ -123,9 +123,9 @@ export interface XtreamSeriesInfo {
 }
 
 /** A JSON object of the provider; arrays count too. */
-export type JsonObject = Readonly<Record<string, unknown>>;
+type JsonObject = Readonly<Record<string, unknown>>;
 
-export function isObject(value: unknown): value is JsonObject {
+function isObject(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null;
 }
 
@@ -261,7 +261,7 @@ export function readVodInfo(answer: unknown): XtreamVodInfo | null {
     director: text(info.director),
     genre: text(info.genre),
     releaseDate,
-    durationSecs: readDuration(info),
+    durationSecs: parseXtreamDuration(info.duration, info.duration_secs),
     poster: text(first(info, 'movie_image', 'cover_big')),
     subtitles: readSubtitles(info.subtitles),
     imdbId: text(first(info, 'imdb_id', 'imdb')).replace(/^tt/i, ''),
@@ -319,7 +319,7 @@ function readEpisode(row: JsonObject, listedSeason: number): XtreamEpisode {
     season: number(row.season) || listedSeason,
     episode: number(row.episode_num),
     containerExtension: text(row.container_extension),
-    durationSecs: readDuration(info),
+    durationSecs: parseXtreamDuration(info.duration, info.duration_secs),
     plot: text(info.plot),
     poster: text(info.movie_image),
     subtitles: readSubtitles(first(row, 'subtitles') ?? info.subtitles),
@@ -342,8 +342,8 @@ function readSubtitles(value: unknown): XtreamSubtitle[] {
 }
 
 /** "01:30:00" where it says something, else the number of seconds. */
-function readDuration(info: JsonObject): number {
-  const match = /^(\d{1,3}):(\d{2}):(\d{2})$/.exec(text(info.duration).trim());
+function parseXtreamDuration(duration: unknown, seconds: unknown): number {
+  const match = /^(\d{1,3}):(\d{2}):(\d{2})$/.exec(text(duration).trim());
   const total = match ? Number(match[1]) * 3600 + Number(match[2]) * 60 + Number(match[3]) : 0;
-  return total || number(info.duration_secs);
+  return total || number(seconds);
 }
