@@ -11,21 +11,14 @@ export interface StationSource {
   indexOf(channel: Channel): number;
 }
 
-/** A build in slices. */
-interface PendingBuild {
-  playlistId: string;
-  /** Made by the first slice. */
-  grouper: ChannelVersionGrouper | null;
-  cancel: () => void;
-}
-
 /** Short enough for every frame to be drawn in time. */
 const SLICE_MS = 12;
 
 /** The stations of each source, kept until the channel list changes. */
 export class StationCache {
   private readonly finished = new Map<string, ChannelVersionGroup[]>();
-  private pending: PendingBuild | null = null;
+  /** Begun; whoever needs a source's stations takes its build further. */
+  private readonly building = new Map<string, ChannelVersionGrouper>();
   private seenChannels: readonly Channel[] | null = null;
   private seenRevision = -1;
 
@@ -42,73 +35,44 @@ export class StationCache {
 
   /** Builds them at once, going on from where a build in slices stands. */
   get(playlistId: string): ChannelVersionGroup[] {
-    const finished = this.getFinished(playlistId);
-    if (finished) return finished;
-    const grouper = this.takePending(playlistId) ?? this.createGrouper(playlistId);
-    grouper.step();
-    return this.finish(playlistId, grouper);
+    if (!this.getFinished(playlistId)) this.advance(playlistId, Number.POSITIVE_INFINITY);
+    return this.finished.get(playlistId)!;
   }
 
   /** Builds them as fast as the page can bear without a pause in its pictures. */
   async prepare(playlistId: string): Promise<void> {
     while (!this.getFinished(playlistId)) {
-      const grouper = this.takePending(playlistId) ?? this.createGrouper(playlistId);
-      const build: PendingBuild = { playlistId, grouper, cancel: () => {} };
-      this.replacePending(build);
-      while (this.isPending(build) && !this.advance(build, SLICE_MS)) await nextTurn();
+      this.advance(playlistId, SLICE_MS);
+      await nextTurn();
     }
   }
 
   /** Builds them in idle moments, beginning after the delay. */
   prewarm(playlistId: string, delayMs: number): void {
-    if (this.getFinished(playlistId) || this.pending?.playlistId === playlistId) return;
-    const timer = setTimeout(() => this.advanceWhenIdle(build), delayMs);
-    const build: PendingBuild = { playlistId, grouper: null, cancel: () => clearTimeout(timer) };
-    this.replacePending(build);
+    if (this.getFinished(playlistId) || this.building.has(playlistId)) return;
+    const grouper = this.begin(playlistId);
+    const advance = (sliceMs: number) => {
+      this.forgetOutdated();
+      if (this.building.get(playlistId) !== grouper) return;
+      this.advance(playlistId, sliceMs);
+      requestIdleSlice(advance);
+    };
+    setTimeout(() => requestIdleSlice(advance), delayMs);
   }
 
-  private advanceWhenIdle(build: PendingBuild): void {
-    build.cancel = requestIdleSlice((sliceMs) => {
-      if (this.isPending(build) && !this.advance(build, sliceMs)) this.advanceWhenIdle(build);
-    });
+  private advance(playlistId: string, sliceMs: number): void {
+    const grouper = this.building.get(playlistId) ?? this.begin(playlistId);
+    if (!grouper.step(performance.now() + sliceMs)) return;
+    this.building.delete(playlistId);
+    this.finished.set(playlistId, grouper.result);
   }
 
-  /** One slice; true when the stations are complete. */
-  private advance(build: PendingBuild, sliceMs: number): boolean {
-    build.grouper ??= this.createGrouper(build.playlistId);
-    if (!build.grouper.step(performance.now() + sliceMs)) return false;
-    this.pending = null;
-    this.finish(build.playlistId, build.grouper);
-    return true;
-  }
-
-  /** False once the channel list changed or the stations were needed at once. */
-  private isPending(build: PendingBuild): boolean {
-    this.forgetOutdated();
-    return this.pending === build;
-  }
-
-  private finish(playlistId: string, { result }: ChannelVersionGrouper): ChannelVersionGroup[] {
-    this.finished.set(playlistId, result);
-    return result;
-  }
-
-  /** What a pending build of this source has done so far. */
-  private takePending(playlistId: string): ChannelVersionGrouper | null {
-    if (this.pending?.playlistId !== playlistId) return null;
-    const { grouper } = this.pending;
-    this.replacePending(null);
-    return grouper;
-  }
-
-  private replacePending(build: PendingBuild | null): void {
-    this.pending?.cancel();
-    this.pending = build;
-  }
-
-  private createGrouper(playlistId: string): ChannelVersionGrouper {
+  private begin(playlistId: string): ChannelVersionGrouper {
     const channels = this.source.getByGroup(ALL_CHANNELS, playlistId || undefined);
-    return new ChannelVersionGrouper(channels, (channel) => this.source.indexOf(channel), this.readPreferred);
+    const indexOf = (channel: Channel) => this.source.indexOf(channel);
+    const grouper = new ChannelVersionGrouper(channels, indexOf, this.readPreferred);
+    this.building.set(playlistId, grouper);
+    return grouper;
   }
 
   private forgetOutdated(): void {
@@ -117,6 +81,6 @@ export class StationCache {
     this.seenChannels = channels;
     this.seenRevision = groupsRevision;
     this.finished.clear();
-    this.replacePending(null);
+    this.building.clear();
   }
 }

@@ -154,11 +154,12 @@ test('the list is grouped in idle moments, at once when it is needed, and anew w
   expect(cache.get('')).toBe(cache.getFinished(''));
 
   source.channels = [...list];
-  const prepared = cache.prepare('');
+  const prepared = Promise.all(['', 'a source', ''].map((id) => cache.prepare(id)));
   expect(cache.getFinished('')).toBeNull();
-  source.channels = [...list]; // replaced while it was at work
+  source.channels = [...list]; // replaced while they were at work
   await prepared;
   expect(cache.getFinished('')).toHaveLength(20_000);
+  expect(cache.getFinished('a source')).toHaveLength(20_000);
 
   source.channels = list.slice(0, 10);
   expect(cache.getFinished('')).toBeNull();
