@@ -3,8 +3,8 @@
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
+import type { VariantFacts } from '../../services/tracks/manifest-tracks';
 import type { LiveScope, Presentation } from './player-types';
-import type { VariantFacts } from './stream/manifest-tracks';
 
 /**
  * One playback, from its start to the next start or stop. Timers and late answers keep the record they began

@@ -2,9 +2,6 @@
 
 import type { MediaProbeResult } from '../../services/media/media-probe';
 import type { TrackController } from '../../services/subtitles/track-controller';
-import type { PlayerState } from './player-state';
-import type { StreamInfo } from './player-types';
-import type { PlaybackPipeline } from './stream/playback-pipeline';
 import {
   audioTracksSummary,
   codecDisplayName,
@@ -13,7 +10,10 @@ import {
   resolutionTier,
   subtitleTracksSummary,
   videoRangeLabel,
-} from './stream/stream-labels';
+} from '../../services/tracks/stream-labels';
+import type { PlayerState } from './player-state';
+import type { StreamInfo } from './player-types';
+import type { PlaybackPipeline } from './stream/playback-pipeline';
 
 /** Null while nothing is known. */
 export function streamInfo(

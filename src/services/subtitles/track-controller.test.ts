@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { TrackOption } from '../../components/player/stream/track-options';
 import type { VodPlayback } from '../catalog/vod-playback';
 import { newChannel } from '../playlist/channel';
 import { StorageService } from '../storage/storage-service';
+import type { TrackOption } from '../tracks/track-options';
 import { TrackController } from './track-controller';
 
 afterEach(() => vi.restoreAllMocks());

@@ -6,9 +6,15 @@
  * drawn by the application itself aren't there yet: their questions are answered as for a title without any.
  */
 
-import type { ManifestTracks } from '../../components/player/stream/manifest-tracks';
-import { audioTrackLabel, subtitleTrackName } from '../../components/player/stream/stream-labels';
-import { formatSubtitleOffset } from '../../components/player/stream/subtitle-offset';
+import { translate } from '../../i18n/translate';
+import type { VodPlayback } from '../catalog/vod-playback';
+import { toIso6391 } from '../languages/iso-639';
+import type { Channel } from '../playlist/channel';
+import { streamKey, urlKey } from '../sources/stream-keys';
+import type { SubtitleSize, SubtitleStyle } from '../storage/settings/player-settings';
+import { StorageService } from '../storage/storage-service';
+import type { ManifestTracks } from '../tracks/manifest-tracks';
+import { audioTrackLabel, subtitleTrackName } from '../tracks/stream-labels';
 import {
   type ElementAudioTrack,
   matchesTrackChoice,
@@ -18,14 +24,8 @@ import {
   pickSubtitleOption,
   type TrackOption,
   textTrackOptions,
-} from '../../components/player/stream/track-options';
-import { translate } from '../../i18n/translate';
-import type { VodPlayback } from '../catalog/vod-playback';
-import { toIso6391 } from '../languages/iso-639';
-import type { Channel } from '../playlist/channel';
-import { streamKey, urlKey } from '../sources/stream-keys';
-import type { SubtitleSize, SubtitleStyle } from '../storage/settings/player-settings';
-import { StorageService } from '../storage/storage-service';
+} from '../tracks/track-options';
+import { formatSubtitleOffset } from './subtitle-offset';
 
 declare global {
   interface HTMLMediaElement {

@@ -3,11 +3,11 @@
 import type Shaka from 'shaka-player';
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../../services/log/logger';
+import { codecCode } from '../../../services/tracks/stream-labels';
 import type { DashLibrary } from './dash-library';
 import type { EngineDrmConfig } from './drm-config';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
 import { readStreamAccount, type StreamAccount } from './stream-account';
-import { codecCode } from './stream-labels';
 
 export type DrmLabel = 'Widevine' | 'ClearKey' | 'PlayReady' | '';
 

@@ -4,10 +4,10 @@ import type Hls from 'hls.js';
 import type { ErrorData } from 'hls.js';
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../../services/log/logger';
+import { hlsAudioOptions, toTrackOptions } from '../../../services/tracks/track-options';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
 import { stableHlsLoaders } from './stable-hls-loaders';
 import { readStreamAccount } from './stream-account';
-import { hlsAudioOptions, toTrackOptions } from './track-options';
 import { userAgentHeaders } from './user-agent-header';
 
 type HlsClass = typeof Hls;

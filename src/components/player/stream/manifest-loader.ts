@@ -10,9 +10,9 @@ import {
   hlsClosedCaptionRenditions,
   hlsSubtitleRenditions,
   hlsVariantFacts,
-} from './hls-master';
-import type { ManifestTracks } from './manifest-tracks';
-import { type MpdSummary, parseMpd } from './mpd-reader';
+} from '../../../services/tracks/hls-master';
+import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
+import { type MpdSummary, parseMpd } from '../../../services/tracks/mpd-reader';
 
 type TrackLists = Pick<ManifestTracks, 'audio' | 'subtitles' | 'closedCaptions' | 'variants'>;
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { ManifestTracks } from './manifest-tracks';
+import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import { NativePlayback } from './native-playback';
 import type { EngineLoad } from './playback-engine';
 import { provider, setAnswer } from './provider-for-tests';

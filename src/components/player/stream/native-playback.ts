@@ -16,13 +16,13 @@ import {
   normalizeMimeType,
   streamFamilyKey,
 } from '../../../services/streams/stream-type';
+import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
+import type { MpdDrm } from '../../../services/tracks/mpd-reader';
 import { type AvplaySession, openAvplay } from '../../avplay-video/avplay-video';
 import { detectContentType } from './content-type-probe';
 import type { DrmLabel } from './dash-engine';
 import { type DrmConfig, drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf } from './drm-config';
 import { loadManifest } from './manifest-loader';
-import type { ManifestTracks } from './manifest-tracks';
-import type { MpdDrm } from './mpd-reader';
 import type { EngineLoad } from './playback-engine';
 
 export interface NativePlaybackHost {

@@ -1,6 +1,6 @@
 /** The common face of the playback engines, and what the stream loader lends them for one load. */
 
-import type { TrackOption } from './track-options';
+import type { TrackOption } from '../../../services/tracks/track-options';
 
 export interface EngineStreamInfo {
   /** Codec strings as the manifest gives them; empty when unknown, like the other texts. */

@@ -3,18 +3,18 @@
 import { platform } from '../../../platform/platform';
 import { createLogger } from '../../../services/log/logger';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
+import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
+import type { TrackOption } from '../../../services/tracks/track-options';
 import { probeStream } from './content-type-probe';
 import { type DrmLabel, dashEngine, errorCodes, loadWithDash } from './dash-engine';
 import { loadDashEngine } from './dash-library';
 import { drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf, needsEngineDrm } from './drm-config';
 import { loadHlsLibrary, loadWithHls } from './hls-engine';
-import type { ManifestTracks } from './manifest-tracks';
 import { loadMpegtsLibrary, loadWithMpegts, type MpegtsPlayer } from './mpegts-engine';
 import { NativePlayback } from './native-playback';
 import type { EngineLoad, EngineStreamInfo, PlaybackEngine } from './playback-engine';
 import { choosePath } from './playback-path';
 import type { StreamConnection } from './stream-connection';
-import type { TrackOption } from './track-options';
 
 /** A channel's stream properties, by lower-case name. */
 export type StreamProperties = Readonly<Record<string, string>>;

@@ -1,7 +1,7 @@
 /** Names of tracks, and the short labels that describe a picture and its sound. */
 
-import { currentLocale, translate } from '../../../i18n/translate';
-import { languageName, localizedLanguageName } from '../../../services/languages/language-names';
+import { currentLocale, translate } from '../../i18n/translate';
+import { languageName, localizedLanguageName } from '../languages/language-names';
 import type { ManifestCaption, VariantFacts } from './manifest-tracks';
 import type { TrackOption } from './track-options';
 

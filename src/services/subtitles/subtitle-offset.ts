@@ -1,6 +1,6 @@
 /** The viewer's correction of subtitle timing, in seconds. */
 
-import { CONFIG } from '../../../config/config';
+import { CONFIG } from '../../config/config';
 
 const { SUBTITLE_OFFSET_MAX: MAX, SUBTITLE_OFFSET_STEP: STEP } = CONFIG.PLAYER;
 

@@ -1,9 +1,7 @@
 /** Audio and subtitle choices: one record for every source they come from, and the rules that pick one. */
 
-import { toIso6391 } from '../../../services/languages/iso-639';
+import { toIso6391 } from '../languages/iso-639';
 import type { ManifestAudio, ManifestSubtitle } from './manifest-tracks';
-
-export type { ManifestTracks, VariantFacts } from './manifest-tracks';
 
 export interface TrackOption {
   /** The position in the list the option was built from. */
