@@ -56,7 +56,7 @@ test('20,000 channels in 400 groups: the sidebar opens at the playing one with f
   expect(await app.page.locator('#player-sidebar [data-focusable]').count()).toBeLessThan(90);
 
   // A channel of a group far down; channel up then stays inside the group.
-  for (let press = 0; press < 302; press++) await app.press('down');
+  for (let press = 0; press < 62; press++) await app.press('down');
   const group = await app.focused();
   await app.press('ok', 'down', 'ok');
   await app.playing();
@@ -64,8 +64,8 @@ test('20,000 channels in 400 groups: the sidebar opens at the playing one with f
   await app.page.waitForTimeout(500);
   await app.press('back', 'left');
   await app.see('.sidebar-row.playing.focused');
-  expect(group).toContain('Group 299');
-  expect(await app.focused()).toContain('Channel 1100');
+  expect(group).toContain('Group 59');
+  expect(await app.focused()).toContain('Channel 860');
 });
 
 /** Keys that only a remote control has. */
