@@ -10,7 +10,7 @@ import { urlExtension } from '../../services/streams/stream-type';
 import { showToast } from '../toolkit/toast';
 import type { LiveMarks } from './live-marks';
 import { mediaErrorText, mediaState, playedSeconds } from './media-state';
-import { isLive, type PlayerState, shownPosition } from './player-state';
+import { isLive, type PlayerState } from './player-state';
 import { LIVE_REFUSAL_MESSAGES, probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
 import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
 
@@ -36,7 +36,7 @@ export interface RecoveryContext {
   renewElement(): void;
   /** Loads the address of the current channel or archive programme. */
   loadChannel(): void;
-  loadVod(item: VodPlayback): void;
+  loadVod(item: VodPlayback, paused: boolean): void;
   /** Plays another channel in the present presentation. */
   play(index: number): void;
   stop(): void;
@@ -149,8 +149,8 @@ export class PlaybackRecovery {
 
     playback.vodReopenedAt = now;
     playback.vodStarted = false;
-    const position = shownPosition(this.state) || playback.vodPosition;
-    const wasPaused = videoEl.paused;
+    const position = playback.pendingSeekTarget ?? (videoEl.currentTime || playback.vodPosition);
+    const { paused } = videoEl;
     log.warn(
       'VOD failed mid-play; reopening it',
       'event=playback.vod.reopen',
@@ -162,11 +162,10 @@ export class PlaybackRecovery {
     this.context.say(translate('player.reconnecting'));
     this.context.destroyEngines();
     this.context.renewElement();
-    if (this.state.videoEl) this.state.videoEl.autoplay = !wasPaused;
     playback.pendingResumeSecs = position;
     playback.pendingSeekTarget = null;
     playback.resubmittedSeekTarget = null;
-    this.context.loadVod(item);
+    this.context.loadVod(item, paused);
     return true;
   }
 

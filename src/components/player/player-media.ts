@@ -46,7 +46,6 @@ export class PlayerMedia {
     old.load();
     const video = document.createElement('video');
     video.id = old.id;
-    video.autoplay = true;
     video.volume = old.volume;
     old.replaceWith(video);
     this.adopt(video);
@@ -58,7 +57,7 @@ export class PlayerMedia {
     this.context.layout.activate();
   }
 
-  loadStream(url: string, extras: StreamProperties | null, options?: LoadOptions): void {
+  loadStream(url: string, extras: StreamProperties | null, options: LoadOptions = {}): void {
     const { state, pipeline, tracks, buffering, startupWatchdog, pictureFormat } = this.context;
     tracks.resetForLoad();
     state.playback.url = url;
@@ -68,11 +67,12 @@ export class PlayerMedia {
     buffering.arm();
     pictureFormat.applyAspectMode();
     this.endDirectPlayback();
+    if (state.videoEl) state.videoEl.autoplay = !options.paused;
     pipeline.load(url, extras, options);
   }
 
-  loadVod(item: VodPlayback): void {
-    this.loadStream(item.url, null, { direct: true });
+  loadVod(item: VodPlayback, paused = false): void {
+    this.loadStream(item.url, null, { direct: true, paused });
     this.context.tracks.attachVod(item);
   }
 

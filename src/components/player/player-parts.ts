@@ -174,7 +174,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     destroyEngines: () => pipeline.destroy(),
     renewElement: () => media.renewElement(),
     loadChannel: () => live.loadChannel(),
-    loadVod: (item: VodPlayback) => media.loadVod(item),
+    loadVod: (item: VodPlayback, paused: boolean) => media.loadVod(item, paused),
     play: (index) => live.play(index, undefined, undefined, state.presentation === 'mini' ? 'mini' : 'full'),
     stop,
     liveVersionIndexes: (index) => osdActions.liveVersionIndexes?.(index) ?? [],

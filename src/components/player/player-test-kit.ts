@@ -31,7 +31,10 @@ export class FakeLoader implements StreamLoader {
     this.loads.push({ url, direct: options.direct === true });
     const answer = this.served(url);
     if (answer === 'broken') queueMicrotask(() => this.callbacks.onError());
-    else if (this.video) this.video.src = URL.createObjectURL(silence(answer));
+    else if (this.video) {
+      this.video.src = URL.createObjectURL(silence(answer));
+      if (!options.paused) void this.video.play().catch(() => {}); // given up for another stream
+    }
   }
   /** The stream breaks off. */
   fail(): void {

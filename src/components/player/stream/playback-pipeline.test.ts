@@ -120,10 +120,14 @@ test('an engine that never lets go costs its element, not the next channel', asy
 });
 
 test('a film goes to the element at once, without a look at its type', async () => {
-  const { pipeline, plays } = openPlayer();
+  const { pipeline, video, plays } = openPlayer();
   const path = '/media/film.mp4';
   pipeline.load(provider + path, null, { direct: true });
   await plays();
   const requests = (await readLog(provider)).entries.filter((entry) => entry.path === path);
   expect(requests.map(({ headers }) => headers['sec-fetch-dest'])).not.toContain('empty');
+
+  pipeline.load(provider + path, null, { direct: true, paused: true });
+  await vi.waitFor(() => expect(video().readyState).toBeGreaterThanOrEqual(2), PATIENCE);
+  expect(video().paused).toBe(true);
 });

@@ -41,6 +41,8 @@ export interface PipelineCallbacks {
 export interface LoadOptions {
   /** A film or an episode: the element plays the file itself, without a look at its type. */
   direct?: boolean;
+  /** Opens the stream and waits for the viewer to start it. */
+  paused?: boolean;
 }
 
 /** The end of an engine that the next load has to wait for. */
@@ -89,7 +91,7 @@ export class PlaybackPipeline {
     const element = this.videoEl;
     if (!element) return;
     this.destroy();
-    const load = this.createLoad(url, element);
+    const load = this.createLoad(url, element, options.paused);
     this.videoLoadLabels.set(element, load.label);
     const play = () => {
       this.msePending = false;
@@ -341,13 +343,14 @@ export class PlaybackPipeline {
     );
   }
 
-  private createLoad(url: string, element: HTMLVideoElement): EngineLoad {
+  private createLoad(url: string, element: HTMLVideoElement, paused = false): EngineLoad {
     const { callbacks } = this;
     const token = this.loadToken;
     const label = callbacks.playbackLabel(token);
     let failed = false;
     const isCurrent = () => token === this.loadToken && element === this.videoEl;
     const start = (path: string): void => {
+      if (paused) return;
       element.play().catch((error: DOMException) => {
         if (!isCurrent()) return;
         log.warn('Playback start refused', 'event=playback.play.rejected', label, `path=${path}`, error.name);
