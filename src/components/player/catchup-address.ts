@@ -55,5 +55,7 @@ function accountOf(channel: Channel, sources: readonly PlaylistSource[]): Xtream
 
 /** Fills every known "{place}" and leaves the others as they are. */
 function fill(template: string, places: Record<string, string>): string {
-  return template.replace(/\{([\w-]+)\}/g, (place, name: string) => places[name] ?? place);
+  return template.replace(/\{([\w-]+)\}/g, (place, name: string) =>
+    Object.hasOwn(places, name) ? places[name]! : place,
+  );
 }

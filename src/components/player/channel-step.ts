@@ -14,17 +14,17 @@ export function steppedChannel(state: PlayerState, direction: 1 | -1): number {
   if (currentScope && StorageService.getChannelCycleMode() === 'active') {
     const channels = scopeChannels(currentScope);
     const position = currentChannel ? channels.indexOf(currentChannel) : -1;
-    if (position >= 0) return stepInScope(channels, currentScope, position, direction);
+    if (position >= 0) return scopedChannelStep(channels, currentScope, position, direction);
     state.currentScope = null;
   }
-  return stepInAll(state, direction);
+  return globalChannelStep(state, direction);
 }
 
 function scopeChannels({ group, playlist }: LiveScope): readonly Channel[] {
   return categoryStationChannels(group, playlist) ?? channelStore.getByGroup(group, playlist);
 }
 
-function stepInScope(
+function scopedChannelStep(
   channels: readonly Channel[],
   scope: LiveScope,
   position: number,
@@ -41,7 +41,7 @@ function stepInScope(
   );
 }
 
-function stepInAll({ currentIndex, currentIndexAnchor }: PlayerState, direction: 1 | -1): number {
+function globalChannelStep({ currentIndex, currentIndexAnchor }: PlayerState, direction: 1 | -1): number {
   const count = channelStore.channels.length;
   if (count === 0) return -1;
   if (currentIndex >= 0) {

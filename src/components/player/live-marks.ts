@@ -29,7 +29,7 @@ export class LiveMarks {
     }, CONFIG.RECENTLY_WATCHED.LIVE_CONFIRM_MS);
   }
 
-  cancelLiveHistory(): void {
+  cancelLiveHistoryTimer(): void {
     const { playback } = this.state;
     clearTimeout(playback.historyTimer);
     playback.historyTimer = undefined;

@@ -126,8 +126,12 @@ export class LivePlayback {
     this.playResolved(state.currentChannel, state.currentIndex);
   }
 
-  stepChannel(direction: 1 | -1): void {
-    this.play(steppedChannel(this.state, direction));
+  channelUp(): void {
+    this.play(steppedChannel(this.state, 1));
+  }
+
+  channelDown(): void {
+    this.play(steppedChannel(this.state, -1));
   }
 
   enterFullscreen(): void {

@@ -120,7 +120,7 @@ export function bindVideoEvents(
   });
   on('waiting', () => {
     log.debug('waiting', ...describe());
-    marks.cancelLiveHistory();
+    marks.cancelLiveHistoryTimer();
   });
   on('stalled', () => log.debug('stalled event', ...describe()));
 

@@ -64,7 +64,6 @@ export class OnDemand {
     state.currentScope = null;
     state.catchupInfo = null;
     state.vod = item;
-    this.episodePrompt.hide();
     playback.pendingResumeSecs = Math.max(0, item.resumeSecs ?? 0);
     playback.vodPosition = playback.pendingResumeSecs;
     this.context.loadVod(item);

@@ -26,7 +26,7 @@ const STEADY_SECS = 10;
 
 export interface RecoveryContext {
   readonly state: PlayerState;
-  readonly marks: Pick<LiveMarks, 'cancelLiveHistory' | 'markLiveUnavailable'>;
+  readonly marks: Pick<LiveMarks, 'cancelLiveHistoryTimer' | 'markLiveUnavailable'>;
   playbackLabel(): string;
   /** One line for the viewer. */
   say(text: string): void;
@@ -64,7 +64,7 @@ export class PlaybackRecovery {
   onError(): void {
     const { vod, playback, presentation } = this.state;
     if (presentation === 'idle') return; // a stopped stream's last word
-    this.context.marks.cancelLiveHistory();
+    this.context.marks.cancelLiveHistoryTimer();
     this.context.clearBuffering();
     if (vod) {
       if (!this.reopenVod(vod)) this.leaveFailedVod(vod);
@@ -104,13 +104,19 @@ export class PlaybackRecovery {
     log.warn(
       'Watchdog reloading a stalled stream',
       'event=playback.stall.reload',
-      ...this.stallFields(report),
+      this.context.playbackLabel(),
+      recoveryState(report),
     );
     this.reloadCurrentStream();
   }
 
   onStallExhausted(report: StallReport): void {
-    log.error('Watchdog recovery exhausted', 'event=playback.stall.exhausted', ...this.stallFields(report));
+    log.error(
+      'Watchdog recovery exhausted',
+      'event=playback.stall.exhausted',
+      this.context.playbackLabel(),
+      recoveryState(report),
+    );
     this.context.marks.markLiveUnavailable('stall_exhausted');
     this.context.say(translate('player.streamError'));
     this.tryAnotherLiveVersion();
@@ -254,19 +260,15 @@ export class PlaybackRecovery {
 
   private tryAnotherLiveVersion(): void {
     const { currentIndex, playback } = this.state;
-    let target: number | undefined;
-    if (isLive(this.state)) {
-      this.triedLiveVersions.add(currentIndex);
-      const versions = this.context.liveVersionIndexes(currentIndex);
-      target = versions.find((index) => !this.triedLiveVersions.has(index));
-    }
+    this.triedLiveVersions.add(currentIndex);
+    const versions = isLive(this.state) ? this.context.liveVersionIndexes(currentIndex) : [];
+    const target = versions.find((index) => !this.triedLiveVersions.has(index));
     if (target === undefined) {
-      const tried = `tried=${this.triedLiveVersions.size}`;
       log.warn(
         'No other version of the channel to try',
         'event=playback.live.failed',
         this.context.playbackLabel(),
-        tried,
+        `tried=${this.triedLiveVersions.size}`,
       );
       playback.failure = 'final';
       this.context.destroyEngines(); // or they would go on asking the provider
@@ -286,14 +288,14 @@ export class PlaybackRecovery {
       this.retryingLiveVersion = false;
     }
   }
+}
 
-  private stallFields({ probe, frozenMs, reloadCount, maxReloads }: StallReport): string[] {
-    return [
-      this.context.playbackLabel(),
-      `frozen=${frozenMs}ms reloads=${reloadCount}/${maxReloads} t=${probe.currentTime.toFixed(3)}` +
-        ` ready=${probe.readyState} network=${probe.networkState} paused=${probe.paused} seeking=${probe.seeking}`,
-    ];
-  }
+function recoveryState({ probe, frozenMs, reloadCount, maxReloads }: StallReport): string {
+  const { currentTime, readyState, networkState, paused, seeking } = probe;
+  return (
+    `frozen=${frozenMs}ms reloads=${reloadCount}/${maxReloads} t=${currentTime.toFixed(3)}` +
+    ` ready=${readyState} network=${networkState} paused=${paused} seeking=${seeking}`
+  );
 }
 
 function elementFields(video: HTMLVideoElement | null): string[] {

@@ -2,6 +2,7 @@
 
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { CatchupInfo } from '../../services/guide/guide-types';
+import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
 import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
@@ -11,6 +12,8 @@ import { handleAction, type PlayerKeysContext } from './player-keys';
 import { assemblePlayer, type PlayerParts, type StreamLoader } from './player-parts';
 import type { LiveScope, OsdActions } from './player-types';
 import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
+
+const log = createLogger('Player');
 
 export class PlayerController {
   private readonly parts: PlayerParts;
@@ -41,7 +44,9 @@ export class PlayerController {
   init(video: HTMLVideoElement): void {
     this.parts.media.init(video);
     for (const name of ['visibilitychange', 'webkitvisibilitychange']) {
-      document.addEventListener(name, () => {
+      document.addEventListener(name, ({ type }) => {
+        log.debug('visibilitychange →', document.visibilityState);
+        log.debug(document.hidden ? 'suspend trigger:' : 'resume trigger:', type);
         if (document.hidden) this.suspend();
         else this.resume();
       });

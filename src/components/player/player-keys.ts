@@ -22,7 +22,7 @@ export interface PlayerKeysContext {
   readonly onDemand: OnDemand;
   readonly episodePanel: Pick<EpisodePanel, 'visible' | 'handleAction'>;
   readonly tracks: Pick<TrackController, 'handleAction'>;
-  readonly live: Pick<LivePlayback, 'play' | 'stepChannel' | 'shrinkToMini'>;
+  readonly live: Pick<LivePlayback, 'play' | 'channelUp' | 'channelDown' | 'shrinkToMini'>;
   stop(): void;
   /** The application leaves the player's view. */
   onBack(): void;
@@ -63,10 +63,10 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       osd.show();
       break;
     case 'channel_up':
-      context.live.stepChannel(1);
+      context.live.channelUp();
       break;
     case 'channel_down':
-      context.live.stepChannel(-1);
+      context.live.channelDown();
       break;
     case 'play':
     case 'pause':
