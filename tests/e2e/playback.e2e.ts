@@ -2,6 +2,18 @@ import { expect, test } from 'vitest';
 import { openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
+/** Runs in the page. */
+const unbroken = () => {
+  const video = document.querySelector('video') as HTMLVideoElement & { wholeSince?: number };
+  if (video.wholeSince === undefined) {
+    video.wholeSince = Date.now();
+    video.addEventListener('waiting', () => {
+      video.wholeSince = Date.now();
+    });
+  }
+  return Date.now() - video.wholeSince > 6000;
+};
+
 test('a refused channel says why, and another version of the station plays', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
@@ -45,7 +57,11 @@ test.each(['m3u8', 'ts'])(
     const { stream: last } = provider.log.entries.findLast(({ stream }) => stream !== undefined) ?? {};
     const open = provider.log.openStreams().filter((stream) => stream !== last);
     expect(open).toEqual([]);
-    await app.page.waitForTimeout(5500); // that long a channel has to play to be remembered
+    await app.waitFor(
+      'five seconds without a break, which a channel needs to be remembered',
+      unbroken,
+      30_000,
+    );
     await app.press('back', 'back');
     await app.see('#view-channels');
     expect(await app.page.locator('[data-group="builtin:recently-watched"]').textContent()).toMatch(/ 1\s*$/);
