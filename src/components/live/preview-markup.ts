@@ -42,7 +42,10 @@ function infoMarkup({ channel, name, station, failedLogos }: PreviewedChannel): 
   return html`<div class="preview-info" data-key="preview-info">
     <div class="preview-heading">
       ${logo(channel, name, failedLogos)}
-      <h2 class="preview-name">${name}</h2>
+      <div>
+        <h2 class="preview-name">${name}</h2>
+        <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>
+      </div>
     </div>
     ${now ? programmeMarkup('now', translate('player.now'), now) : null}
     ${next ? programmeMarkup('next', translate('player.next'), next) : null}
@@ -54,7 +57,6 @@ function infoMarkup({ channel, name, station, failedLogos }: PreviewedChannel): 
           : null
       }
       <p class="preview-hint">${translate('channel.previewHint')}</p>
-      <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>
     </div>
   </div>`;
 }
