@@ -45,3 +45,19 @@ test('a source that gives no channels says so, and comes back with a reload', as
   await app.press('ok', 'left', 'ok');
   await app.see('Meridian News');
 });
+
+test('a preview ends, its stream too, when its channel leaves the list', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
+  await app.see('[data-live-group-key]');
+  await moveTo(app, 'down', 'Meridian World');
+  await app.press('ok');
+  await app.playing('preview');
+  await app.press('left', 'left');
+  await moveTo(app, 'down', 'Countries');
+  await app.press('ok');
+  await moveTo(app, 'down', 'France');
+  await app.press('ok', 'back');
+  await app.see('Select a channel to preview');
+  await expect.poll(() => provider.log.openStreams()).toEqual([]);
+});

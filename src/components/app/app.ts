@@ -6,6 +6,8 @@ import { platform } from '../../platform/platform';
 import type { LaunchParams } from '../../platform/profiles';
 import { applyAppearance } from '../../services/appearance/theme-service';
 import { channelStore } from '../../services/channels/channel-store';
+import { setGuideLookup } from '../../services/channels/guide-lookup';
+import { epgStore } from '../../services/guide/epg-store';
 import { createLogger } from '../../services/log/logger';
 import { parentalLock } from '../../services/parental/parental-lock';
 import { reminderStore } from '../../services/reminders/reminder-store';
@@ -89,6 +91,7 @@ export class App implements AppParts {
     StorageService.setWriteFailureHandler(() => showToast(translate('app.saveFailed')));
     applyLocalePreference(StorageService.getLocalePreference());
     applyAppearance();
+    setGuideLookup(epgStore);
     const app = new App();
     app.listen();
     stopTimer();

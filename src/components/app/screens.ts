@@ -158,7 +158,7 @@ export class Screens {
     if (this.app.views.top === 'channels') this.channelList.render();
   }
 
-  /** After a reload the preview goes on, unless another channel stands in its place now. */
+  /** When the channels are other ones the preview goes on, unless its own is no longer where it was. */
   checkPreview(): void {
     const playing = this.player.getCurrentChannel();
     const inPlace = channelStore.getByIndex(this.player.getCurrentIndex());
@@ -174,6 +174,7 @@ export class Screens {
 
   private channelIndexesChanged(): void {
     this.player.syncCurrentIndex();
+    this.checkPreview();
     this.app.guide.scheduleReload();
   }
 
@@ -194,6 +195,7 @@ export class Screens {
     // Only once the player has come back from here is it known whether the channel goes on in the preview, and is
     // everything stored that was watched.
     setTimeout(() => {
+      this.checkPreview();
       const isStopped = !player.isMini() && app.views.top === 'channels';
       if (isStopped) channelList.clearPreview();
       if (app.views.top === 'channels') channelList.render();

@@ -131,12 +131,17 @@ export class ChannelList {
 
   clearFocusRing(): void {
     this.navigator.clearHighlight();
+    this.openActions(null);
   }
 
   restoreFocusRing(): void {
     const { focused } = this.navigator;
-    if (focused && this.container.contains(focused)) this.navigator.focus(focused);
-    else this.highlightEntryPoint();
+    if (focused && this.container.contains(focused)) {
+      this.navigator.focus(focused);
+      this.openActions(focused);
+    } else {
+      this.highlightEntryPoint();
+    }
   }
 
   currentScope(): LiveScope {
@@ -258,8 +263,13 @@ export class ChannelList {
 
   private onFocusChange(element: HTMLElement | null): void {
     this.editor?.trackFocus(element);
+    this.openActions(element);
+  }
+
+  /** The action column is open while it has the focus. */
+  private openActions(focused: HTMLElement | null): void {
     const side = this.container.querySelector('.live-side');
-    side?.classList.toggle('is-open', side.contains(element));
+    side?.classList.toggle('is-open', side.contains(focused));
   }
 
   private listen(): void {

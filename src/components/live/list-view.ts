@@ -87,7 +87,7 @@ export class ListView {
     if (full) this.revealRows(focusKey, row);
     this.anchorRail();
 
-    morph(container, listMarkup(this.markupContext, focused?.dataset.liveAction !== undefined));
+    morph(container, listMarkup(this.markupContext, isMarked && focused?.dataset.liveAction !== undefined));
 
     if (!contents.isRecent) this.channels.writeOffset();
     this.rail.writeOffset();

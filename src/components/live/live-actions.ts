@@ -120,12 +120,9 @@ export class LiveActions {
   }
 
   private async applyCountries(choice: readonly string[] | null): Promise<void> {
-    const { preview, contents } = this.context;
-    const previewed = channelStore.getByIndex(preview.previewIndex);
     await channelStore.setLiveCountries(choice);
-    await prepareChannelVersions(contents.playlist);
-    if (previewed && channelStore.indexOf(previewed) < 0) preview.end();
     this.context.onChannelsChanged();
+    await prepareChannelVersions(this.context.contents.playlist);
     this.context.render();
     this.context.focusActions();
   }
