@@ -3,6 +3,7 @@ import { isAdultName } from '../parental/adult-names';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import type { ChannelCustomizationRecord, ChannelOverride } from './customization-record';
+import { eachInTurns } from './page-turns';
 
 /** What the parental lock hides at the moment. */
 export interface LockState {
@@ -30,25 +31,32 @@ export function moveKey(keys: readonly string[], key: string, target: string, af
  * The channels to show, in the viewer's order. Writes shown name and group into the given channels, starting
  * from what the provider gave, so that it may run any number of times over the same ones.
  */
-export function applyCustomization(
+export function* applyCustomization(
   channels: readonly Channel[],
   record: ChannelCustomizationRecord,
   lock: LockState,
   includeHidden: boolean,
-): Channel[] {
-  const hasOverrides = Object.keys(record.overrides).length > 0;
+): Generator<void, Channel[]> {
   const groups = new GroupRules(record, lock, includeHidden);
-  const kept: Channel[] = [];
-  for (const channel of channels) {
-    const override = hasOverrides ? record.overrides[streamKey(channel)] : undefined;
+  const overrides = new Map(Object.entries(record.overrides));
+  const ranks = new Map(record.order.map((key, rank) => [key, rank]));
+  const ordered: { channel: Channel; rank: number }[] = [];
+  const others: Channel[] = [];
+  yield* eachInTurns(channels, (channel) => {
+    const key = streamKey(channel);
+    const override = overrides.get(key);
     const providerGroup = channel.sourceGroup ?? channel.group;
     const groupKey = override?.group || providerGroup;
     showAs(channel, override, providerGroup, groupKey, groups.label(groupKey));
-    const hidden =
-      groups.hides(groupKey) || groups.hidesProvider(providerGroup) || (override?.hidden && !includeHidden);
-    if (!hidden) kept.push(channel);
-  }
-  return record.order.length ? inOrder(kept, record.order) : kept;
+    if (groups.hides(groupKey) || groups.hidesProvider(providerGroup)) return;
+    if (override?.hidden && !includeHidden) return;
+    const rank = ranks.get(key);
+    if (rank === undefined) others.push(channel);
+    else ordered.push({ channel, rank });
+  });
+  if (!ordered.length) return others;
+  ordered.sort((a, b) => a.rank - b.rank);
+  return [...ordered.map(({ channel }) => channel), ...others];
 }
 
 /** Answers for each group once; a list has many channels but few groups. */
@@ -108,18 +116,4 @@ function setOrRemove(
 ): void {
   if (value !== shown) channel[field] = value;
   else if (channel[field] !== undefined) delete channel[field];
-}
-
-/** The ordered channels first; the others behind them as they came. */
-function inOrder(channels: Channel[], order: readonly string[]): Channel[] {
-  const ranks = new Map(order.map((key, rank) => [key, rank]));
-  const placed: { channel: Channel; rank: number }[] = [];
-  const others: Channel[] = [];
-  for (const channel of channels) {
-    const rank = ranks.get(streamKey(channel));
-    if (rank === undefined) others.push(channel);
-    else placed.push({ channel, rank });
-  }
-  placed.sort((a, b) => a.rank - b.rank);
-  return [...placed.map(({ channel }) => channel), ...others];
 }

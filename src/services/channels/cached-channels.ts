@@ -1,5 +1,7 @@
 /** Fits a list from the cache to what is known now. */
 import type { Channel, EpgSource } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import { eachInTurns } from './page-turns';
 
 interface SourceLists {
   channels: readonly Channel[];
@@ -24,8 +26,26 @@ function cutItems<Item extends { playlistIds: string[] }>(
     .filter(({ playlistIds }) => playlistIds.length);
 }
 
-/** Puts the channel objects at hand in the place of their copies: players and lists hold on to them. */
-export function reuseChannels(channels: readonly Channel[], atHand: readonly Channel[]): readonly Channel[] {
-  const byUrl = new Map(atHand.map((channel) => [channel.url, channel]));
-  return channels.map((channel) => byUrl.get(channel.url) ?? channel);
+/**
+ * Puts the channel objects at hand in the place of their copies: players and lists hold on to them. Their provider
+ * may have renewed the tokens in their addresses since the copies were made.
+ */
+export function* reuseChannels(
+  copies: readonly Channel[],
+  atHand: readonly Channel[],
+): Generator<void, Channel[]> {
+  const byUrl = new Map<string, Channel>();
+  yield* eachInTurns(atHand, (channel) => byUrl.set(channel.url, channel));
+  const channels: Channel[] = [];
+  yield* eachInTurns(copies, (copy) => {
+    channels.push(byUrl.get(copy.url) ?? copy);
+    byUrl.delete(copy.url);
+  });
+  if (!byUrl.size) return channels;
+
+  const renewed = new Map([...byUrl.values()].map((channel) => [streamKey(channel), channel]));
+  yield* eachInTurns(channels, (channel, position) => {
+    channels[position] = renewed.get(streamKey(channel)) ?? channel;
+  });
+  return channels;
 }

@@ -3,6 +3,7 @@ import { parentalLock } from '../parental/parental-lock';
 import { type Channel, newChannel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
+import { runGeneratorSync } from '../timing/input-yield';
 import { moveKey } from './apply-customization';
 import { ChannelCustomization } from './channel-customization';
 
@@ -14,7 +15,9 @@ function providerList(token: string): Channel[] {
   }));
 }
 
-const outline = (channels: Channel[]) => channels.map(({ group, name }) => `${group}/${name}`);
+/** What is shown of a list, as "group/name". */
+const outline = (custom: ChannelCustomization, channels: Channel[], includeHidden = false) =>
+  runGeneratorSync(custom.applyTo(channels, includeHidden)).map(({ group, name }) => `${group}/${name}`);
 
 beforeEach(() => {
   StorageService.clearChannelCustomization();
@@ -34,15 +37,15 @@ test('edits outlive a new list with other tokens in another order', () => {
   const later = new ChannelCustomization();
   const renewed = providerList('b').reverse();
   const expected = ['Cinema/Film One', 'News/The News', 'Mine/Sport One'];
-  expect(outline(later.applyTo(renewed))).toEqual(expected);
-  expect(outline(later.applyTo(renewed))).toEqual(expected); // also over its own result
+  expect(outline(later, renewed)).toEqual(expected);
+  expect(outline(later, renewed)).toEqual(expected); // also over its own result
   expect(renewed.at(-1)).toMatchObject({ name: 'The News', sourceName: 'News One' });
   expect(later.isArranged('source:News')).toBe(true);
 
   later.rename(one!, 'News One');
   later.setGroup(sport!, 'Sport');
   later.renameGroup('Film', 'Film');
-  later.applyTo(renewed);
+  outline(later, renewed);
   expect(renewed).toEqual(providerList('b').reverse()); // nothing of it is left on the channels
   expect(later.record.groupOverrides).toEqual({});
 });
@@ -51,7 +54,7 @@ test('locked groups stay out while the lock is active, also for the editor, and 
   const custom = new ChannelCustomization();
   custom.setGroupsLocked(['Film'], true);
   custom.setGroupsHidden(['Sport'], true);
-  const shown = (includeHidden: boolean) => outline(custom.applyTo(providerList('a'), includeHidden)).length;
+  const shown = (includeHidden: boolean) => outline(custom, providerList('a'), includeHidden).length;
   expect([shown(false), shown(true)]).toEqual([3, 4]); // without a PIN only the adult group is out
   parentalLock.setPin('1234');
   expect([shown(false), shown(true)]).toEqual([4, 5]);

@@ -97,6 +97,7 @@ export class ChannelCustomization {
 
   /** @param groupId the group inside which the viewer moved the channel, which from then on keeps this order */
   moveChannel(keys: readonly string[], key: string, target: string, after: boolean, groupId = ''): void {
+    if (!key) return;
     const { record } = this;
     record.order = moveKey(keys, key, target, after);
     if (groupId && keys.includes(target) && !this.isArranged(groupId)) {
@@ -208,8 +209,11 @@ export class ChannelCustomization {
     );
   }
 
-  /** The channels to show, with the viewer's names, groups and order. */
-  applyTo(channels: readonly Channel[], includeHidden = false): Channel[] {
+  /**
+   * The channels to show, with the viewer's names, groups and order. Made in turns, as lists are long; after an edit
+   * meanwhile it has to be made again.
+   */
+  applyTo(channels: readonly Channel[], includeHidden = false): Generator<void, Channel[]> {
     const { active, hidesAdult } = parentalLock;
     return applyCustomization(channels, this.record, { active, hidesAdult }, includeHidden);
   }

@@ -2,7 +2,7 @@
 import type { Channel } from '../playlist/channel';
 import { streamKey, urlKey } from '../sources/stream-keys';
 import { displayGroupKey } from './apply-customization';
-import { TURN_ITEMS } from './page-turns';
+import { eachInTurns } from './page-turns';
 
 /** What the viewer's edits say about groups. */
 export interface GroupEdits {
@@ -34,14 +34,11 @@ export class ChannelIndexes {
 
   private constructor(readonly channels: readonly Channel[]) {}
 
-  /** Yields every few hundred channels, so that the page may have a turn. */
   static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, ChannelIndexes> {
     const indexes = new ChannelIndexes(channels);
     const byGroup = new Map<string, Channel[]>();
     const bySource = new Map<string, { channels: Channel[]; byGroup: Map<string, Channel[]> }>();
-    for (let position = 0; position < channels.length; position++) {
-      if (position % TURN_ITEMS === 0) yield;
-      const channel = channels[position]!;
+    yield* eachInTurns(channels, (channel, position) => {
       indexes.addKey(streamKey(channel), position);
       if (channel.group) addTo(byGroup, channel.group, channel);
       for (const id of channel.playlistIds) {
@@ -53,15 +50,15 @@ export class ChannelIndexes {
         source.channels.push(channel);
         if (channel.group) addTo(source.byGroup, channel.group, channel);
       }
-    }
+    });
 
     const labels = edits.customGroups.map((key) => [edits.groupLabel(key), key] as const);
     for (const [group, members] of byGroup) indexes.groupKeys.set(group, displayGroupKey(members[0]!));
     for (const [label, key] of labels) indexes.groupKeys.set(label, key);
     const names = new Set([...byGroup.keys(), ...labels.map(([label]) => label)]);
-    indexes.all = { channels, byGroup, groups: indexes.inOrder([...names], edits) };
+    indexes.all = { channels, byGroup, groups: indexes.orderGroups([...names], edits) };
     for (const [id, source] of bySource) {
-      indexes.sources.set(id, { ...source, groups: indexes.inOrder([...source.byGroup.keys()], edits) });
+      indexes.sources.set(id, { ...source, groups: indexes.orderGroups([...source.byGroup.keys()], edits) });
     }
     return indexes;
   }
@@ -142,7 +139,7 @@ export class ChannelIndexes {
     return this.positionsByUrlKey;
   }
 
-  private inOrder(groups: string[], edits: GroupEdits): string[] {
+  private orderGroups(groups: string[], edits: GroupEdits): string[] {
     return groups
       .map((group, position) => ({ group, rank: edits.groupRank(this.groupKey(group), position) }))
       .sort((a, b) => a.rank - b.rank)

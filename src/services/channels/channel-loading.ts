@@ -13,6 +13,7 @@ import { cutToSources, reuseChannels } from './cached-channels';
 import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
 import { NewestLoad } from './newest-load';
+import { runInTurns } from './page-turns';
 import { type MergedSources, type PlaylistLoadProgress, refreshSources } from './refresh-sources';
 
 /** A merged list on its way into the store. */
@@ -30,7 +31,7 @@ export interface ChannelHolder {
   readonly groups: readonly string[];
   readonly epgSources: readonly EpgSource[];
   /** Makes the visible list of it and puts all in place at once; false when it was no longer wanted by then. */
-  hold(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean>;
+  holdChannels(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean>;
   clear(): void;
 }
 
@@ -86,13 +87,13 @@ export class ChannelLoading {
       const enabled = new Set(enabledSources().map(({ id }) => id));
       const { channels, epgSources } = cutToSources(read, enabled);
       const loaded: LoadedChannels = {
-        channels: anyAge ? reuseChannels(channels, this.holder.allChannels) : channels,
+        channels: anyAge ? await runInTurns(reuseChannels(channels, this.holder.allChannels)) : channels,
         epgSources,
       };
       if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
       // a part of the list serves only the choice it was read for
       const isWanted = () => isNewest() && (read.complete || isStoredChoice(choice));
-      if (!(await this.holder.hold(loaded, isWanted))) continue;
+      if (!(await this.holder.holdChannels(loaded, isWanted))) continue;
       const held = this.holder.allChannels.length;
       logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
       return true;
@@ -116,7 +117,7 @@ export class ChannelLoading {
       if (isNewest()) onProgress?.(progress);
     };
     const merged = await refreshSources(sources, report, isNewest);
-    if (!isNewest() || !(await this.holder.hold(merged, isNewest))) return this.holder.channels;
+    if (!isNewest() || !(await this.holder.holdChannels(merged, isNewest))) return this.holder.channels;
 
     cacheMerged(merged, countFailures(merged.failedIds), signature);
     const guides = merged.epgSources.length;

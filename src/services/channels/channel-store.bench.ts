@@ -5,7 +5,7 @@ import { type Channel, newChannel } from '../playlist/channel';
 import { parsePlaylistText } from '../playlist/m3u-parser';
 import { StationCache } from '../stations/station-cache';
 import { ChannelStore } from './channel-store';
-import { createPageTurns, TURN_ITEMS } from './page-turns';
+import { eachInTurns, runInTurns } from './page-turns';
 import { SourceMerge } from './source-merge';
 
 const names = channelNames(100_000);
@@ -13,13 +13,12 @@ const names = channelNames(100_000);
 /** New ones each time, as after a refresh: nothing is known of them yet. */
 async function makeRecords(): Promise<Channel[]> {
   const channels: Channel[] = [];
-  const pageTurn = createPageTurns();
-  for (const [i, name] of names.entries()) {
-    if (i % TURN_ITEMS === 0) await pageTurn();
+  const make = (name: string, i: number) => {
     const channel = newChannel(name, `http://tv.example:8080/live/alice/secret/${i}.ts`);
     channel.group = `Group ${Math.floor(i / 300)}`;
     channels.push(channel);
-  }
+  };
+  await runInTurns(eachInTurns(names, make));
   return channels;
 }
 
@@ -28,7 +27,7 @@ async function fillStore(): Promise<ChannelStore> {
   const playlist = { ...parsePlaylistText(''), channels: await makeRecords() };
   await merge.add({ id: 'pl1', url: 'http://tv.example/list.m3u' }, playlist);
   const store = new ChannelStore();
-  await store.hold(merge, () => true);
+  await store.holdChannels(merge, () => true);
   return store;
 }
 

@@ -4,7 +4,7 @@ import type { SearchHits } from '../search/field-search';
 import { isSourceEnabled, sourceDisplayName } from '../sources/playlist-source';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
-import { runGeneratorAsync, runGeneratorSync } from '../timing/input-yield';
+import { runGeneratorSync } from '../timing/input-yield';
 import { channelCustomization } from './channel-customization';
 import { ChannelList } from './channel-list';
 import {
@@ -14,8 +14,8 @@ import {
   type LoadedChannels,
   type ProgressListener,
 } from './channel-loading';
-import { cutToCountries, cutVisibleToCountries, LiveGroups, type LiveRegion } from './live-countries';
-import { createPageTurns, TURN_ITEMS } from './page-turns';
+import { inLiveCountries, LiveGroups, type LiveRegion, withinLiveCountries } from './live-countries';
+import { eachInTurns, runInTurns } from './page-turns';
 import type { SimpleCategory } from './simple-categories';
 
 export type { LiveRegion } from './live-countries';
@@ -96,11 +96,11 @@ export class ChannelStore implements ChannelHolder {
   }
 
   /** Works in slices, so that the page stays responsive, and puts everything in place at once. */
-  async hold(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean> {
+  async holdChannels(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean> {
     const { rules } = this;
-    let next = await runGeneratorAsync(this.prepare(loaded), createPageTurns());
+    const next = await runInTurns(this.prepare(loaded));
     if (!isWanted()) return false;
-    if (rules !== this.rules) next = runGeneratorSync(this.prepare(loaded));
+    if (rules !== this.rules) return this.holdChannels(loaded, isWanted); // made by rules that changed meanwhile
     this.held = next.held;
     this.epgSources = loaded.epgSources;
     this.playlistTabs = enabledSources().map((source) => ({
@@ -136,13 +136,13 @@ export class ChannelStore implements ChannelHolder {
     const choice = StorageService.getLiveCountries();
     if (!held.countries || choice?.every((region) => held.countries?.includes(region))) {
       // another list that came in meanwhile already follows the choice
-      await this.hold({ ...held, epgSources }, () => this.held === held);
+      await this.holdChannels({ ...held, epgSources }, () => this.held === held);
     } else await this.loading.reread();
   }
 
   /** The channels whose guide is worth loading: never hidden ones. */
   getEpgEligibleChannels(): readonly Channel[] {
-    return this.showsHidden ? this.customized(this.held, false) : this.channels;
+    return this.showsHidden ? runGeneratorSync(this.customized(this.held, false)) : this.channels;
   }
 
   // Looking things up
@@ -220,30 +220,31 @@ export class ChannelStore implements ChannelHolder {
   }
 
   private *prepare(loaded: LoadedChannels): Generator<void, { held: HeldChannels; list: ChannelList }> {
-    const groups = loaded.groups ?? LiveGroups.of(loaded.channels);
+    yield* eachInTurns(loaded.channels, streamKey); // remembered now, as some of what follows knows no pause
+    const groups = loaded.groups ?? (yield* LiveGroups.of(loaded.channels));
     yield;
     const choice = StorageService.getLiveCountries();
     const moved = channelCustomization.regroupedKeys();
-    const kept = choice && cutToCountries(loaded.channels, choice, groups.regions, moved);
+    const kept = choice && inLiveCountries(loaded.channels, choice, groups.regions, moved);
     const held = { channels: kept ?? loaded.channels, groups, countries: kept && choice };
     return { held, list: yield* this.customize(held) };
   }
 
   private *customize(held: HeldChannels): Generator<void, ChannelList> {
-    for (let position = 0; position < held.channels.length; position++) {
-      if (position % TURN_ITEMS === 0) yield;
-      streamKey(held.channels[position]!); // remembered now, as the next steps ask for all without a pause
-    }
-    const visible = this.customized(held, this.showsHidden);
+    const visible = yield* this.customized(held, this.showsHidden);
     yield;
     return yield* ChannelList.build(visible, channelCustomization);
   }
 
-  private customized({ channels, groups }: HeldChannels, includeHidden: boolean): readonly Channel[] {
-    const visible = channelCustomization.applyTo(channels, includeHidden);
+  private *customized(
+    { channels, groups }: HeldChannels,
+    includeHidden: boolean,
+  ): Generator<void, readonly Channel[]> {
+    const visible = yield* channelCustomization.applyTo(channels, includeHidden);
     const choice = StorageService.getLiveCountries();
     if (!choice) return visible;
-    return cutVisibleToCountries(visible, choice, groups.regions, channelCustomization.customGroups);
+    yield;
+    return withinLiveCountries(visible, choice, groups.regions, channelCustomization.customGroups);
   }
 }
 

@@ -2,6 +2,7 @@
 import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { displayGroupKey } from './apply-customization';
+import { eachInTurns } from './page-turns';
 import { buildSimpleCategories, groupRegions, type SimpleCategory } from './simple-categories';
 
 /** A region of the country pickers. */
@@ -18,12 +19,12 @@ export class LiveGroups {
   /** @param counts channels by provider group */
   constructor(readonly counts: ReadonlyMap<string, number>) {}
 
-  static of(channels: readonly Channel[]): LiveGroups {
+  static *of(channels: readonly Channel[]): Generator<void, LiveGroups> {
     const counts = new Map<string, number>();
-    for (const channel of channels) {
+    yield* eachInTurns(channels, (channel) => {
       const group = providerGroup(channel);
       counts.set(group, (counts.get(group) ?? 0) + 1);
-    }
+    });
     return new LiveGroups(counts);
   }
 
@@ -53,7 +54,7 @@ export class LiveGroups {
  * What to keep of a merged list; null when the choice fits no channel and so cuts nothing. Channels that the
  * viewer moved to another group stay.
  */
-export function cutToCountries(
+export function inLiveCountries(
   channels: readonly Channel[],
   choice: readonly string[],
   regions: ReadonlyMap<string, string>,
@@ -63,7 +64,7 @@ export function cutToCountries(
 }
 
 /** The same for the list the viewer made of it: what stands in a group of their own stays. */
-export function cutVisibleToCountries(
+export function withinLiveCountries(
   channels: readonly Channel[],
   choice: readonly string[],
   regions: ReadonlyMap<string, string>,

@@ -4,7 +4,7 @@ import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channe
 import type { PlaylistSource } from '../sources/playlist-source';
 import { normalizeXtreamBaseUrl, xtreamEpgUrl } from '../streams/xtream-urls';
 import { sourceCredentials } from './load-source';
-import { createPageTurns, TURN_ITEMS } from './page-turns';
+import { eachInTurns, runInTurns } from './page-turns';
 
 const logger = createLogger('Playlist');
 
@@ -19,11 +19,7 @@ export class SourceMerge {
     result: PlaylistParseResult,
   ): Promise<{ added: number; duplicates: number; guides: number }> {
     const channelsBefore = this.channels.length;
-    const pageTurn = createPageTurns();
-    for (let position = 0; position < result.channels.length; position++) {
-      if (position % TURN_ITEMS === 0) await pageTurn();
-      this.addChannel(source.id, result.channels[position]!);
-    }
+    await runInTurns(eachInTurns(result.channels, (channel) => this.addChannel(source.id, channel)));
     const added = this.channels.length - channelsBefore;
     const duplicates = result.channels.length - added;
     logger.debug(`Added ${added} channels (${duplicates} duplicates skipped)`);

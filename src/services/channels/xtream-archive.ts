@@ -5,7 +5,7 @@ import { createLiveCatalogMatcher, type LiveCatalogMatcher } from '../playlist/l
 import { type LiveOutput, type XtreamCredentials, xtreamTimeshiftTemplate } from '../streams/xtream-urls';
 import { createXtreamClient } from '../xtream/xtream-client';
 import type { XtreamLiveStream, XtreamServerClock } from '../xtream/xtream-records';
-import { createPageTurns, TURN_ITEMS } from './page-turns';
+import { eachInTurns, runInTurns } from './page-turns';
 
 const logger = createLogger('Playlist');
 
@@ -28,14 +28,12 @@ export async function applyXtreamCatchup(
 
   let enabled = 0;
   let unmatched = 0;
-  const pageTurn = createPageTurns();
-  for (const [position, channel] of channels.entries()) {
-    if (position % TURN_ITEMS === 0) await pageTurn();
+  const mark = (channel: Channel) => {
     const streamId = streamIdOf(channel);
     const stream = archived.get(streamId);
     if (!stream) {
       if (!streamId) unmatched++;
-      continue;
+      return;
     }
     channel.catchupStreamId = streamId;
     channel.catchupAccountId = sourceId;
@@ -46,7 +44,8 @@ export async function applyXtreamCatchup(
       enabled++;
     }
     if (clock) applyClock(channel, clock);
-  }
+  };
+  await runInTurns(eachInTurns(channels, mark));
 
   logger.info(
     'Xtream catch-up matching completed',

@@ -34,8 +34,8 @@ export function favoriteRecords(data: UserData, settings: SettingsStore) {
     migrateFavoriteKeys(channels: readonly Channel[]): void {
       if (settings.get<unknown>('fav_stream_keyed', false) === true || !channels.length) return;
       const favorites = getFavorites();
-      const present = new Set(channels.map(streamKey));
-      const missing = new Set(favorites.filter((key) => !present.has(key)));
+      const missing = new Set(favorites);
+      for (const channel of channels) missing.delete(streamKey(channel));
       const formerKey = settings.get<unknown>('fav_url_keyed', false) === true ? urlKey : formerId;
       const found = missing.size ? groupByKey(channels, formerKey, missing) : new Map<string, string[]>();
 
