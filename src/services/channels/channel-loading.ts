@@ -54,7 +54,10 @@ export class ChannelLoading {
     return this.loads.run(async (isNewest) => {
       const { length } = enabledSources();
       if (!length) return this.finishEmpty();
-      if (await this.loadFromCache(isNewest, false)) return this.finish('cache', length, 0);
+      if (await this.loadFromCache(isNewest, false)) {
+        this.logLoadCompleted('cache', length, 0);
+        return this.holder.channels;
+      }
       if (isNewest()) logger.info('Cache miss — refreshing from network');
       return this.loadFromNetwork(isNewest, onProgress);
     });
@@ -123,15 +126,17 @@ export class ChannelLoading {
     const guides = merged.epgSources.length;
     logger.info(`Refresh complete: ${merged.channels.length} total channels, ${guides} epg sources`);
     stopTimer();
-    return this.finish('network', sources.length, merged.failedIds.length);
+    this.logLoadCompleted('network', sources.length, merged.failedIds.length);
+    return this.holder.channels;
   }
 
   private finishEmpty(): readonly Channel[] {
     this.holder.clear();
-    return this.finish('none', 0, 0);
+    this.logLoadCompleted('none', 0, 0);
+    return this.holder.channels;
   }
 
-  private finish(from: 'none' | 'cache' | 'network', sources: number, failed: number): readonly Channel[] {
+  private logLoadCompleted(from: 'none' | 'cache' | 'network', sources: number, failed: number): void {
     const { channels, allChannels, groups, epgSources } = this.holder;
     const isPoor = failed > 0 || (sources > 0 && !channels.length);
     logger[isPoor ? 'warn' : 'info'](
@@ -145,7 +150,6 @@ export class ChannelLoading {
       `sources=${sources}`,
       `failed=${failed}`,
     );
-    return channels;
   }
 }
 

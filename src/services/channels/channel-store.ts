@@ -103,10 +103,7 @@ export class ChannelStore implements ChannelHolder {
     if (rules !== this.rules) return this.holdChannels(loaded, isWanted); // made by rules that changed meanwhile
     this.held = next.held;
     this.epgSources = loaded.epgSources;
-    this.playlistTabs = enabledSources().map((source) => ({
-      id: source.id,
-      name: sourceDisplayName(source),
-    }));
+    this.playlistTabs = buildPlaylistTabs();
     this.show(next.list);
     StorageService.migrateFavoriteKeys(this.channels);
     return true;
@@ -246,6 +243,10 @@ export class ChannelStore implements ChannelHolder {
     yield;
     return withinLiveCountries(visible, choice, groups.regions, channelCustomization.customGroups);
   }
+}
+
+function buildPlaylistTabs(): PlaylistTab[] {
+  return enabledSources().map((source) => ({ id: source.id, name: sourceDisplayName(source) }));
 }
 
 export const channelStore = new ChannelStore();

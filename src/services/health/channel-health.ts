@@ -88,8 +88,8 @@ export class ChannelHealthStore {
       const probes = distinct.slice(start, start + CONCURRENCY).map(async (channel) => {
         const key = streamKey(channel);
         const record = await this.check(key, channel, signal);
-        if (signal?.aborted) return;
         if (record) changed.set(key, record);
+        if (signal?.aborted) return;
         completed++;
         onProgress?.({ ...this.getSummary(distinct), completed });
       });
