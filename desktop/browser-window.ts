@@ -9,7 +9,14 @@ import { DevToolsPipe } from './devtools-pipe.ts';
 import type { HostRequest } from './frame.ts';
 import { openInSystemBrowser } from './open-link.ts';
 import { PAGE_SWITCHES } from './page-switches.ts';
-import { externalLink, mayNavigate, PAGE_HEIGHT, PAGE_WIDTH, withOwnUserAgent } from './window-rules.ts';
+import {
+  externalLink,
+  MediaAccounts,
+  mayNavigate,
+  PAGE_HEIGHT,
+  PAGE_WIDTH,
+  withOwnUserAgent,
+} from './window-rules.ts';
 
 interface PausedRequest {
   requestId: string;
@@ -69,6 +76,7 @@ export async function openBrowserWindow(options: BrowserWindowOptions): Promise<
 class BrowserWindow implements AppWindow {
   private targetId = '';
   private sessionId = '';
+  private readonly accounts = new MediaAccounts();
 
   constructor(
     private readonly browser: DevToolsPipe,
@@ -106,7 +114,10 @@ class BrowserWindow implements AppWindow {
     await this.send('Runtime.enable');
     await this.send('Runtime.addBinding', { name: 'askOrvuHost' });
     await this.send('Fetch.enable', {
-      patterns: ['XHR', 'Fetch', 'Document'].map((resourceType) => ({ urlPattern: '*', resourceType })),
+      patterns: ['XHR', 'Fetch', 'Media', 'Document'].map((resourceType) => ({
+        urlPattern: '*',
+        resourceType,
+      })),
     });
   }
 
@@ -146,7 +157,8 @@ class BrowserWindow implements AppWindow {
       await this.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
-    const changed = withOwnUserAgent(request.headers);
+    const lent = this.accounts.lend(request.url, resourceType === 'Media', request.headers);
+    const changed = withOwnUserAgent(request.headers) ?? lent;
     const headers = changed && Object.entries(changed).map(([name, value]) => ({ name, value }));
     // A request that the page gave up meanwhile can't be continued; nothing is lost then.
     await this.send('Fetch.continueRequest', { requestId, ...(headers && { headers }) }).catch(() => {});

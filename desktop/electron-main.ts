@@ -9,6 +9,7 @@ import { profileFolder } from './profile-folder.ts';
 import {
   externalLink,
   hostKey,
+  MediaAccounts,
   mayNavigate,
   PAGE_HEIGHT,
   PAGE_WIDTH,
@@ -45,7 +46,7 @@ if (app.requestSingleInstanceLock()) {
         : null,
     );
     serveApp();
-    replaceUserAgents();
+    completeRequests();
     createWindow();
   });
 } else {
@@ -66,9 +67,11 @@ function serveApp(): void {
   });
 }
 
-function replaceUserAgents(): void {
-  session.defaultSession.webRequest.onBeforeSendHeaders(({ requestHeaders }, answer) => {
-    answer({ requestHeaders: withOwnUserAgent(requestHeaders) ?? requestHeaders });
+function completeRequests(): void {
+  const accounts = new MediaAccounts();
+  session.defaultSession.webRequest.onBeforeSendHeaders(({ url, resourceType, requestHeaders }, answer) => {
+    const lent = accounts.lend(url, resourceType === 'media', requestHeaders);
+    answer({ requestHeaders: withOwnUserAgent(requestHeaders) ?? lent ?? requestHeaders });
   });
 }
 

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { externalLink, fitScale, hostKey, mayNavigate, withOwnUserAgent } from './window-rules.ts';
+import {
+  externalLink,
+  fitScale,
+  hostKey,
+  MediaAccounts,
+  mayNavigate,
+  withOwnUserAgent,
+} from './window-rules.ts';
 
 test.each([
   [1920, 1080, 1],
@@ -51,4 +58,16 @@ test('a marked request gets the user agent that it names', () => {
     Range: 'bytes=0-',
     'User-Agent': 'Old Box',
   });
+});
+
+test('a media element gets the account that the page used with the same server, and no other server does', () => {
+  const accounts = new MediaAccounts();
+  expect(accounts.lend('http://tv.test/film.mp4', true, {})).toBeNull();
+  expect(accounts.lend('http://tv.test/list', false, { authorization: 'Basic YTpi' })).toBeNull();
+  expect(accounts.lend('http://tv.test/film.mp4', true, { Range: 'bytes=0-' })).toEqual({
+    Range: 'bytes=0-',
+    Authorization: 'Basic YTpi',
+  });
+  expect(accounts.lend('http://tv.test:8080/film.mp4', true, {})).toBeNull();
+  expect(accounts.lend('http://tv.test/list', false, {})).toBeNull();
 });

@@ -57,3 +57,23 @@ export function withOwnUserAgent(headers: Readonly<Record<string, string>>): Rec
   const kept = entries.filter(([name]) => ![MARK, 'user-agent'].includes(name.toLowerCase()));
   return Object.fromEntries([...kept, ['User-Agent', wanted]]);
 }
+
+/** A media element can't bring an account along: it is lent the one that the page last used with the same server. */
+export class MediaAccounts {
+  private readonly byServer = new Map<string, string>();
+
+  /** Sees every request of the page. Null when the request stays as it is. */
+  lend(
+    url: string,
+    isMedia: boolean,
+    headers: Readonly<Record<string, string>>,
+  ): Record<string, string> | null {
+    const { origin } = new URL(url);
+    const own = Object.entries(headers).find(([name]) => name.toLowerCase() === 'authorization')?.[1];
+    if (own !== undefined) this.byServer.set(origin, own);
+    const account = this.byServer.get(origin);
+    return isMedia && own === undefined && account !== undefined
+      ? { ...headers, Authorization: account }
+      : null;
+  }
+}

@@ -14,6 +14,10 @@ const PAGE = (provider: string) => `<!doctype html><title>Page</title>
   const report = (facts) => fetch('${provider}/report?' + new URLSearchParams(facts));
   onload = () => setTimeout(async () => {
     await fetch('${provider}/stream', { headers: { 'X-Orvu-User-Agent': 'Old Set-Top Box' } });
+    await fetch('${provider}/private/list', { headers: { Authorization: 'Basic YTpi' } });
+    const video = document.createElement('video');
+    video.src = '${provider}/private/film.mp4';
+    await new Promise((done) => (video.onerror = done));
     const { width } = parent.document.querySelector('iframe').getBoundingClientRect();
     await report({ marked, page: innerWidth + 'x' + innerHeight, scale: (width / 1920).toFixed(4) });
     document.querySelector('#link').click();
@@ -57,4 +61,6 @@ test('the window keeps the page in, sends links out and closes with it', async (
   const [stream] = provider.log.to('/stream');
   expect(stream?.headers).toMatchObject({ 'user-agent': 'Old Set-Top Box' });
   expect(stream?.headers).not.toHaveProperty('x-orvu-user-agent');
+  const [film] = provider.log.to('/private/film.mp4');
+  expect(film?.headers).toMatchObject({ authorization: 'Basic YTpi' });
 });

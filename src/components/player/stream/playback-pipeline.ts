@@ -2,10 +2,11 @@
 
 import { platform } from '../../../platform/platform';
 import { createLogger } from '../../../services/log/logger';
+import { splitCredentials } from '../../../services/net/credentials';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import type { TrackOption } from '../../../services/tracks/track-options';
-import { probeStream } from './content-type-probe';
+import { detectContentType, probeStream } from './content-type-probe';
 import { type DrmLabel, dashEngine, errorCodes, loadWithDash } from './dash-engine';
 import { loadDashEngine } from './dash-library';
 import { drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf, needsEngineDrm } from './drm-config';
@@ -209,7 +210,11 @@ export class PlaybackPipeline {
     }
     if (direct) {
       log.info('Selected direct playback', 'event=playback.path.direct', load.label, 'reason=direct');
-      load.playDirectly();
+      // The element can't bring an account; the desktop window lends it the one that the page has used.
+      if (splitCredentials(load.url).authorization !== null) {
+        await detectContentType(load.url, this.superseded.signal);
+      }
+      if (load.isCurrent()) load.playDirectly();
       return;
     }
     // In this turn the old stream's connection closes, for accounts that allow only one.
@@ -364,7 +369,7 @@ export class PlaybackPipeline {
       start,
       mediaState: () => callbacks.mediaState(element),
       playDirectly() {
-        element.src = url;
+        element.src = splitCredentials(url).url;
         start('direct');
       },
       fail() {
