@@ -19,9 +19,12 @@ test.each([
 test('every picture exists', async () => {
   const kinds = ['all', 'events', 'favorites', 'recently-watched'] as const;
   const holder = document.createElement('div');
-  holder.innerHTML = [...kinds.map((kind) => groupIconMarkup('', kind)), groupIconMarkup('Sport')].join('');
+  const labels = ['Sport', 'Germany'];
+  holder.innerHTML = [
+    ...kinds.map((kind) => groupIconMarkup('', kind)),
+    ...labels.map((label) => groupIconMarkup(label)),
+  ].join('');
   const images = [...holder.querySelectorAll('img')];
-  expect(images).toHaveLength(5);
+  expect(images).toHaveLength(6);
   await Promise.all(images.map((image) => image.decode()));
-  expect(groupIconMarkup('Zzz')).toBe('&#9654;');
 });

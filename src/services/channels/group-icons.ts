@@ -10,7 +10,8 @@ const BUILTIN_ICONS: Readonly<Record<BuiltinGroupKind, string>> = {
   'recently-watched': 'three_oclock',
 };
 
-const PLAY_TRIANGLE = '&#9654;';
+/** For groups that speak of nothing known, such as countries. Drawn, as each font has a play triangle of its own. */
+const PLAIN_ICON = 'play';
 
 /**
  * Words of group names in many languages, with the picture they call for. The first row that matches decides:
@@ -98,8 +99,8 @@ const KEYWORDS: readonly IconKeyword[] = GROUP_ICON_KEYWORDS.flatMap(([icon, key
 
 /** Trusted markup of the picture. */
 export function groupIconMarkup(label: string, kind?: BuiltinGroupKind): string {
-  const icon = kind ? BUILTIN_ICONS[kind] : groupIconFor(label);
-  return icon ? `<img class="group-logo" src="group-icons/${icon}.svg" alt="">` : PLAY_TRIANGLE;
+  const icon = kind ? BUILTIN_ICONS[kind] : (groupIconFor(label) ?? PLAIN_ICON);
+  return `<img class="group-logo" src="group-icons/${icon}.svg" alt="">`;
 }
 
 /** The picture's name, or null when the label speaks of nothing known. */
