@@ -18,7 +18,7 @@ test('the sidebar opens at the playing channel', async () => {
       ...newChannel(`Channel ${i}`, `http://tv.example/${i}.ts`),
       group: `Group ${i % groups}`,
     }));
-    await channelStore.hold({ channels, epgSources: [] }, () => true);
+    await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
     const view = document.querySelector<HTMLElement>('#view-player')!;
     const sidebar = new Sidebar(
       view,

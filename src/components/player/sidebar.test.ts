@@ -51,7 +51,7 @@ async function showChannels(...lines: string[]): Promise<Channel[]> {
   });
   const sources = [...new Set(channels.flatMap(({ playlistIds }) => playlistIds))];
   StorageService.setPlaylists(sources.map((id) => ({ id, name: id, url: `http://${id}.example/tv.m3u` })));
-  await channelStore.hold({ channels, epgSources: [] }, () => true);
+  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
   return channels;
 }
 
