@@ -65,7 +65,7 @@ export function actionButtons({ favoriteMode, canEdit, isEditing, hasRegions }: 
   return actions.filter((action) => action !== false);
 }
 
-export function actionColumnMarkup(
+export function renderActionColumn(
   actions: readonly LiveAction[],
   { isOpen, isEditing }: { isOpen: boolean; isEditing: boolean },
 ): SafeMarkup {

@@ -50,7 +50,7 @@ async function showChannels(...lines: string[]): Promise<Channel[]> {
     const [group = '', name = ''] = line.split(' > ');
     return { ...newChannel(name, `http://tv.example/${i}.ts`), group };
   });
-  await channelStore.hold({ channels, epgSources: [] }, () => true);
+  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
   return channels;
 }
 

@@ -45,12 +45,12 @@ export class ChannelList {
     const navigator = new SpatialNavigator(container, (element) => this.onFocusChange(element));
     const editor = createEditor(container, navigator, {
       render,
-      moveListFocus: (delta) => this.focus.moveRow(delta),
+      moveListFocus: (delta) => this.focus.moveVirtualFocus(delta),
       onChannelsChanged,
       onEpgMappingChanged,
       onEpgOffsetChanged,
-      getCurrentGroup: () => this.contents.group,
-      getCurrentPlaylist: () => this.contents.playlist,
+      getCurrentGroup: () => this.contents.currentGroup,
+      getCurrentPlaylist: () => this.contents.currentPlaylist,
       showGroup: (id) => this.unfoldGroup(id),
       collapseGroup: (id) => this.foldGroup(id),
       groupFold: (id) => this.contents.foldOf(id),
@@ -66,8 +66,8 @@ export class ChannelList {
       showGroup: (id) => this.switchGroup(id),
       enterEditMode: () => this.enterEditMode(),
       focusedChannel: () => this.focus.focusedChannel,
-      focusGroups: () => this.focus.focusGroups(),
-      focusActions: () => this.focus.focusActions(),
+      focusGroupColumn: () => this.focus.focusGroupColumn(),
+      focusActionColumn: () => this.focus.focusActionColumn(),
       onChannelsChanged,
       onReload,
     });
@@ -79,7 +79,7 @@ export class ChannelList {
     this.preview = preview;
     this.actions = actions;
     this.view = view;
-    this.focus = new ListFocus({ container, navigator, contents, preview, rail, channels, render });
+    this.focus = new ListFocus({ container, navigator, contents, preview, actions, rail, channels, render });
     this.keys = {
       navigator,
       contents,
@@ -120,7 +120,7 @@ export class ChannelList {
   /** Closes the innermost open layer; false when nothing was open. */
   handleBack(): boolean {
     if (this.actions.handleBack() || this.preview.picker.handleAction('back')) return true;
-    if (!this.preview.end()) return this.editor.handleBack();
+    if (!this.preview.stopMiniPreview()) return this.editor.handleBack();
     this.render(false);
     return true;
   }
@@ -148,9 +148,9 @@ export class ChannelList {
     return this.contents.scope;
   }
 
-  enterEditMode(group = this.contents.group): void {
+  enterEditMode(group = this.contents.currentGroup): void {
     if (!this.editor.isPresent) return;
-    this.preview.end();
+    this.preview.stopMiniPreview();
     this.editor.enterEditMode(group);
   }
 
@@ -178,7 +178,7 @@ export class ChannelList {
 
   /** The viewer leaves the full screen; a live channel goes on in the preview. */
   prepareReturnFromPlayer(index: number): void {
-    this.preview.returnFromPlayer(index);
+    this.preview.prepareReturnFromPlayer(index);
   }
 
   liveDisplayName(index: number): string {
@@ -197,7 +197,7 @@ export class ChannelList {
 
   /** Opens the versions of a station over the player; false when it has only one. */
   openPlayerVersionPicker(index: number): boolean {
-    return this.preview.openPlayerVersions(index);
+    return this.preview.openPlayerVersionPicker(index);
   }
 
   handleVersionPickerAction(action: KeyAction): boolean {
@@ -210,23 +210,23 @@ export class ChannelList {
   private selectGroup(id: string): void {
     const { contents } = this;
     const fold = contents.foldOf(id);
-    if (fold === 'open' && id === contents.group) contents.expanded.delete(id);
-    else if (fold !== 'none') contents.expanded.add(id);
-    if (id === contents.group) this.render();
+    if (fold === 'open' && id === contents.currentGroup) contents.expandedGroups.delete(id);
+    else if (fold !== 'none') contents.expandedGroups.add(id);
+    if (id === contents.currentGroup) this.render();
     else this.switchGroup(id);
   }
 
   private switchGroup(id: string): void {
     const { contents } = this;
-    if (id === contents.group) return;
+    if (id === contents.currentGroup) return;
     StorageService.setLiveGroup(id);
-    this.setLocation(id, contents.playlist);
+    this.setLocation(id, contents.currentPlaylist);
     this.render();
   }
 
   private switchPlaylist(id: string): void {
-    const { group, playlist } = this.contents;
-    if (id === playlist && group === ALL_CHANNELS) return;
+    const { currentGroup, currentPlaylist } = this.contents;
+    if (id === currentPlaylist && currentGroup === ALL_CHANNELS) return;
     this.setLocation(ALL_CHANNELS, id);
     this.render();
   }
@@ -234,28 +234,28 @@ export class ChannelList {
   private toggleCategoryView(): void {
     const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
     StorageService.setLiveCategoryView(next);
-    this.setLocation(ALL_CHANNELS, this.contents.playlist);
+    this.setLocation(ALL_CHANNELS, this.contents.currentPlaylist);
     this.render();
   }
 
   private unfoldGroup(id: string): void {
     const { contents } = this;
-    if (contents.foldOf(id) !== 'none') contents.expanded.add(id);
-    if (id === contents.group) this.render();
+    if (contents.foldOf(id) !== 'none') contents.expandedGroups.add(id);
+    if (id === contents.currentGroup) this.render();
     else this.switchGroup(id);
   }
 
   private foldGroup(id: string): void {
-    this.contents.expanded.delete(id);
+    this.contents.expandedGroups.delete(id);
     this.render();
   }
 
   /** Neither drawn nor stored here. */
   private setLocation(group: string, playlist: string): void {
     const { contents } = this;
-    if (group === contents.group && playlist === contents.playlist) return;
-    contents.group = group;
-    contents.playlist = playlist;
+    if (group === contents.currentGroup && playlist === contents.currentPlaylist) return;
+    contents.currentGroup = group;
+    contents.currentPlaylist = playlist;
     this.view.scrollToTop();
   }
 
@@ -285,7 +285,7 @@ export class ChannelList {
         editor.finishPointerDrag();
       },
       onLeaveActions: () => {
-        if (this.navigator.focused?.dataset.liveAction !== undefined) this.focus.focusGroups();
+        if (this.navigator.focused?.dataset.liveAction !== undefined) this.focus.focusGroupColumn();
       },
     });
     container.addEventListener('scroll', ({ target }) => view.onScroll(target), true);

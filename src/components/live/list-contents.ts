@@ -35,10 +35,10 @@ import {
 export type EditorModes = Pick<ListEditor, 'isChannelEditing' | 'isManagingFavorites'>;
 
 export class ListContents {
-  group = ALL_CHANNELS;
+  currentGroup = ALL_CHANNELS;
   /** The source whose tab is selected; '' for all. */
-  playlist = '';
-  readonly expanded = new Set<string>();
+  currentPlaylist = '';
+  readonly expandedGroups = new Set<string>();
   recentItems: readonly RecentItem[] = [];
   private startGroupChosen = false;
   private readonly entriesMemo = new Memo<GroupEntry[]>();
@@ -54,11 +54,13 @@ export class ListContents {
   }
 
   get isRecent(): boolean {
-    return this.group === RECENTLY_WATCHED;
+    return this.currentGroup === RECENTLY_WATCHED;
   }
 
   get scope(): LiveScope {
-    return this.playlist ? { group: this.group, playlist: this.playlist } : { group: this.group };
+    return this.currentPlaylist
+      ? { group: this.currentGroup, playlist: this.currentPlaylist }
+      : { group: this.currentGroup };
   }
 
   get usesSimpleCategories(): boolean {
@@ -67,9 +69,9 @@ export class ListContents {
 
   get entries(): readonly GroupEntry[] {
     const { channels, groupsRevision } = channelStore;
-    const { playlist, group, isRaw, usesSimpleCategories } = this;
+    const { currentPlaylist: playlist, isRaw, usesSimpleCategories } = this;
     const home = homeCountry();
-    const open = new Set([...this.expanded, ...foldersAround(group)]);
+    const open = new Set([...this.expandedGroups, ...foldersAround(this.currentGroup)]);
     const choices = [playlist, currentLocale(), usesSimpleCategories, home, isRaw, JSON.stringify([...open])];
     return this.entriesMemo.get([channels, groupsRevision, ...choices], () => [
       ...builtinEntries(!isRaw),
@@ -81,7 +83,7 @@ export class ListContents {
 
   /** One row for each station of the group. The recently watched ones are `recentItems`. */
   get rows(): readonly ChannelVersionGroup[] {
-    const { group, playlist, isRaw } = this;
+    const { currentGroup: group, currentPlaylist: playlist, isRaw } = this;
     if (this.isRecent) return [];
     const { channels, groupsRevision } = channelStore;
     const favorites = group === FAVORITES ? StorageService.getFavorites().join() : '';
@@ -94,24 +96,24 @@ export class ListContents {
 
   /** All stations of the selected source. */
   get stations(): readonly ChannelVersionGroup[] {
-    return channelVersionGroups(this.playlist);
+    return channelVersionGroups(this.currentPlaylist);
   }
 
   /** Falls back where the chosen group or source is gone; with the first channels it finds the group to open with. */
   update(reloadRecent: boolean): void {
-    if (this.playlist && !channelStore.playlistTabs.some(({ id }) => id === this.playlist))
-      this.playlist = '';
+    if (this.currentPlaylist && !channelStore.playlistTabs.some(({ id }) => id === this.currentPlaylist))
+      this.currentPlaylist = '';
     if (!this.startGroupChosen && channelStore.channels.length > 0) {
       this.startGroupChosen = true;
-      this.group = startGroup(this.entries, StorageService.getLiveGroup(), {
+      this.currentGroup = startGroup(this.entries, StorageService.getLiveGroup(), {
         favorites: () => channelStore.getGroupCount(FAVORITES) > 0,
         recent: () => recentlyWatched.getItems().length > 0,
       });
-    } else if (!this.entries.some(({ id }) => id === this.group)) {
-      this.group = ALL_CHANNELS;
+    } else if (!this.entries.some(({ id }) => id === this.currentGroup)) {
+      this.currentGroup = ALL_CHANNELS;
     }
     if (reloadRecent || this.recentItems.length === 0) {
-      this.recentItems = recentlyWatched.getItems(this.playlist || undefined);
+      this.recentItems = recentlyWatched.getItems(this.currentPlaylist || undefined);
     }
   }
 
@@ -139,12 +141,12 @@ export class ListContents {
   /** As `findRow`, but goes to all groups, then to all sources, until one has the channel. */
   widenTo(index: number): number {
     let position = this.findRow(index);
-    if (position < 0 && this.group !== ALL_CHANNELS) {
-      this.group = ALL_CHANNELS;
+    if (position < 0 && this.currentGroup !== ALL_CHANNELS) {
+      this.currentGroup = ALL_CHANNELS;
       position = this.findRow(index);
     }
-    if (position < 0 && this.playlist) {
-      this.playlist = '';
+    if (position < 0 && this.currentPlaylist) {
+      this.currentPlaylist = '';
       position = this.findRow(index);
     }
     return position;
@@ -165,17 +167,17 @@ export class ListContents {
     const { isChannelEditing } = this.editor;
     if (id === ALL_CHANNELS && this.usesSimpleCategories && !isChannelEditing) return this.stations.length;
     if (!id.startsWith(SIMPLE_GROUP_PREFIX) || isChannelEditing) {
-      return channelStore.getGroupCount(id, this.playlist || undefined);
+      return channelStore.getGroupCount(id, this.currentPlaylist || undefined);
     }
     return this.simpleStationCount(id);
   }
 
   private simpleStationCount(id: string): number {
-    const { stations, playlist } = this;
+    const { stations, currentPlaylist } = this;
     const counts = this.countsMemo.get([stations], () => new Map());
     let count = counts.get(id);
     if (count === undefined) {
-      const channels = channelStore.getByGroup(id, playlist || undefined);
+      const channels = channelStore.getByGroup(id, currentPlaylist || undefined);
       count = stationCount(
         stations,
         channels.map((channel) => channelStore.indexOf(channel)),

@@ -2,6 +2,7 @@
 
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import type { ListContents } from './list-contents';
+import type { LiveActions } from './live-actions';
 import type { LivePreview } from './live-preview';
 import type { VirtualColumn } from './virtual-column';
 
@@ -12,6 +13,7 @@ export interface ListFocusContext {
   readonly rail: VirtualColumn;
   readonly channels: VirtualColumn;
   readonly preview: Pick<LivePreview, 'playingIndex'>;
+  readonly actions: Pick<LiveActions, 'lastAction'>;
   readonly render: (full?: boolean) => void;
 }
 
@@ -19,9 +21,6 @@ export interface ListFocusContext {
 const CHANNEL_IN_SIGHT = 44;
 
 export class ListFocus {
-  /** The action column is entered on it. */
-  lastAction = 'favorites';
-
   constructor(private readonly context: ListFocusContext) {}
 
   /** The channel of the focused row, or -1. */
@@ -30,7 +29,7 @@ export class ListFocus {
   }
 
   /** Moves within the rail or the channel column; false at their ends and elsewhere. */
-  moveRow(delta: 1 | -1): boolean {
+  moveVirtualFocus(delta: 1 | -1): boolean {
     const { contents, rail, channels, navigator } = this.context;
     const { groupPosition, listPosition } = navigator.focused?.dataset ?? {};
     if (groupPosition !== undefined) {
@@ -78,7 +77,7 @@ export class ListFocus {
     rail.writeOffset(); // what was written while the view was hidden is lost
     if (!contents.isRecent) channels.writeOffset();
     if (preview.playingIndex >= 0 && this.revealChannel(preview.playingIndex)) return;
-    if (!this.focusChannels() && !this.focusGroups()) navigator.focusFirst();
+    if (!this.focusChannelColumn() && !this.focusGroupColumn()) navigator.focusFirst();
   }
 
   /** After the viewer has scrolled the focused row away. */
@@ -90,7 +89,7 @@ export class ListFocus {
     return true;
   }
 
-  focusChannels(): boolean {
+  focusChannelColumn(): boolean {
     const { navigator, contents } = this.context;
     const column = this.find('.channel-column');
     if (!column) return false;
@@ -102,15 +101,15 @@ export class ListFocus {
     return navigator.enter(column, preferred);
   }
 
-  focusGroups(): boolean {
+  focusGroupColumn(): boolean {
     const { contents, rail } = this.context;
-    const position = contents.entries.findIndex(({ id }) => id === contents.group);
+    const position = contents.entries.findIndex(({ id }) => id === contents.currentGroup);
     const row = `[data-group-position="${position}"]`;
     return this.focusMoved(rail, rail.reveal(position), row) || this.focusSelector('.group-row');
   }
 
-  focusActions(): boolean {
-    const actions = `[data-live-action="${this.lastAction}"]`;
+  focusActionColumn(): boolean {
+    const actions = `[data-live-action="${this.context.actions.lastAction}"]`;
     return this.focusSelector(actions) || this.focusSelector('[data-live-action]');
   }
 

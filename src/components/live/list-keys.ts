@@ -36,10 +36,10 @@ export function handleListKey(context: ListKeysContext, action: KeyAction, detai
     case 'right':
       return moveSideways(context, action);
     case 'channel_up':
-      if (!focus.moveRow(-1)) navigator.move('up');
+      if (!focus.moveVirtualFocus(-1)) navigator.move('up');
       return false;
     case 'channel_down':
-      if (!focus.moveRow(1)) navigator.move('down');
+      if (!focus.moveVirtualFocus(1)) navigator.move('down');
       return false;
     case 'select':
       if (navigator.focused) activate(context, navigator.focused);
@@ -47,10 +47,10 @@ export function handleListKey(context: ListKeysContext, action: KeyAction, detai
     case 'red':
     case 'green':
     case 'blue':
-      runAction(context, COLOUR_ACTIONS[action]);
+      context.actions.runAction(COLOUR_ACTIONS[action]);
       return false;
     case 'yellow':
-      if (context.editor.isPresent && !context.contents.isRecent) runAction(context, 'edit');
+      if (context.editor.isPresent && !context.contents.isRecent) context.actions.runAction('edit');
       return false;
     case 'number':
       if (detail) tune(context, detail.number - 1);
@@ -71,7 +71,7 @@ function partOf({ dataset }: HTMLElement): 'actions' | 'tabs' | 'groups' | 'chan
 
 function moveVertically({ focus, navigator }: ListKeysContext, direction: 'up' | 'down'): boolean {
   const { focused } = navigator;
-  if (focus.moveRow(direction === 'up' ? -1 : 1)) return true;
+  if (focus.moveVirtualFocus(direction === 'up' ? -1 : 1)) return true;
   switch (focused && partOf(focused)) {
     case 'actions':
       return focusSibling(navigator, direction === 'up') || direction === 'down';
@@ -96,16 +96,16 @@ function moveSideways({ focus, navigator }: ListKeysContext, direction: 'left' |
   const isLeft = direction === 'left';
   switch (focused && partOf(focused)) {
     case 'actions':
-      return isLeft || focus.focusGroups();
+      return isLeft || focus.focusGroupColumn();
     case 'tabs':
       if (focusSibling(navigator, isLeft)) return true;
-      return isLeft ? focus.focusActions() : focus.focusChannels();
+      return isLeft ? focus.focusActionColumn() : focus.focusChannelColumn();
     case 'groups':
-      return isLeft ? focus.focusActions() : focus.focusChannels();
+      return isLeft ? focus.focusActionColumn() : focus.focusChannelColumn();
     case 'channels':
-      return isLeft ? focus.focusGroups() : focus.focusSelector('[data-mini-fullscreen]');
+      return isLeft ? focus.focusGroupColumn() : focus.focusSelector('[data-mini-fullscreen]');
     case 'preview':
-      return isLeft && focus.focusChannels();
+      return isLeft && focus.focusChannelColumn();
     default:
       return navigator.move(direction);
   }
@@ -124,28 +124,28 @@ function activate(context: ListKeysContext, { dataset }: HTMLElement): void {
   if (dataset.miniFullscreen !== undefined) {
     preview.enlarge();
   } else if (dataset.miniVersions !== undefined) {
-    preview.openPreviewVersions();
+    preview.openPreviewVersionPicker();
   } else if (dataset.favoriteManage !== undefined) {
-    preview.end();
+    preview.stopMiniPreview();
     editor.enterFavoriteManagement();
   } else if (dataset.playlist !== undefined) {
     context.selectPlaylist(dataset.playlist);
   } else if (dataset.liveViewToggle !== undefined) {
     context.toggleCategoryView();
   } else if (dataset.liveAction !== undefined) {
-    runAction(context, dataset.liveAction as LiveActionId);
+    actions.runAction(dataset.liveAction as LiveActionId);
   } else if (dataset.group !== undefined) {
     context.selectGroup(dataset.group);
   } else if (dataset.recentIndex !== undefined) {
     const item = contents.recentItems[Number(dataset.recentIndex)];
-    if (item?.kind === 'live') preview.playChannel(item.channelIndex);
-    else if (item) void preview.resumeCatchup(item);
+    if (item?.kind === 'live') preview.playLivePreviewOrFull(item.channelIndex);
+    else if (item) void preview.playRecentCatchup(item);
   } else if (dataset.listPosition !== undefined) {
     const position = Number(dataset.listPosition);
     const station = contents.rows[position];
     if (!station) return;
     if (actions.favoriteMode) toggleFavorite(context, station, position);
-    else preview.activateStation(station);
+    else preview.activateLiveGroup(station);
   }
 }
 
@@ -157,12 +157,7 @@ function toggleFavorite(
   toggleStationFavorite(station);
   const last = contents.rows.length - 1; // among the favourites, the row itself has gone
   if (last >= 0) focus.focusRow(Math.min(position, last));
-  else focus.focusGroups();
-}
-
-function runAction({ actions, focus }: ListKeysContext, id: LiveActionId): void {
-  focus.lastAction = id;
-  actions.run(id);
+  else focus.focusGroupColumn();
 }
 
 /** Plays the channel of a typed number, and shows where it is. */

@@ -8,15 +8,15 @@ import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { stationTitle } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
-import { actionColumnMarkup } from './action-column';
+import { renderActionColumn } from './action-column';
 import type { ListContents } from './list-contents';
 import type { ListEditor } from './list-editor';
 import type { LiveActions } from './live-actions';
 import type { LivePreview } from './live-preview';
-import { previewMarkup } from './preview-markup';
+import { renderPreviewPane } from './preview-markup';
 import { regionHeader } from './rail-entries';
 import { railMarkup } from './rail-markup';
-import { classNames, type RowMarks, recentRow, stationRow } from './row-markup';
+import { classNames, type RowMarks, renderLiveGroup, renderRecentItem } from './row-markup';
 import { COLUMN_FADE, type VirtualColumn } from './virtual-column';
 
 /** It lies over the top of the rail. */
@@ -37,7 +37,9 @@ export function listMarkup(context: ListMarkupContext, isActing: boolean): SafeM
   const { contents, editor, actions } = context;
   const { isChannelEditing, isManagingFavorites } = editor;
   const hasHints =
-    !isChannelEditing && contents.group === FAVORITES && (isManagingFavorites || contents.rows.length > 0);
+    !isChannelEditing &&
+    contents.currentGroup === FAVORITES &&
+    (isManagingFavorites || contents.rows.length > 0);
   const states = classNames({
     editing: isChannelEditing,
     'favorite-managing': isManagingFavorites,
@@ -49,7 +51,7 @@ export function listMarkup(context: ListMarkupContext, isActing: boolean): SafeM
     ${
       isManagingFavorites
         ? null
-        : actionColumnMarkup(actions.buttons, { isOpen: isActing, isEditing: isChannelEditing })
+        : renderActionColumn(actions.buttons, { isOpen: isActing, isEditing: isChannelEditing })
     }
     ${groupsMarkup(context)}
     <div class="channel-column" data-key="channel-column" data-nav-container data-nav-enter="last-focused">
@@ -67,17 +69,17 @@ export function stationRowsMarkup(context: ListMarkupContext): SafeMarkup {
   const { rows } = contents;
   const { start, end } = channels.rangeOf(rows.length);
   const marks = rowMarks(context);
-  return html`${rows.slice(start, end).map((station, i) => stationRow(station, start + i, channels.topOf(start + i), marks))}`;
+  return html`${rows.slice(start, end).map((station, i) => renderLiveGroup(station, start + i, channels.topOf(start + i), marks))}`;
 }
 
 function groupsMarkup({ contents, editor, rail }: ListMarkupContext): SafeMarkup {
-  const { entries, playlist, group, usesSimpleCategories } = contents;
+  const { entries, currentPlaylist, currentGroup, usesSimpleCategories } = contents;
   const { start, end } = rail.rangeOf(entries.length);
   return railMarkup({
     channelCount: contents.countOf(entries[0]!),
     tabs: channelStore.playlistTabs,
-    playlist,
-    group,
+    playlist: currentPlaylist,
+    group: currentGroup,
     regionHeader: regionHeader(entries, rail.positionAt(REGION_HEADER_HEIGHT)),
     rows: entries.slice(start, end).map((entry, i) => ({
       entry,
@@ -97,7 +99,7 @@ function columnMarkup(context: ListMarkupContext): SafeMarkup {
   if (contents.isRecent && recentItems.length > 0) {
     const marks = rowMarks(context);
     return html`${recentItems.map((item, position) =>
-      recentRow(item, position, contents.stationOf(item.channelIndex), marks),
+      renderRecentItem(item, position, contents.stationOf(item.channelIndex), marks),
     )}`;
   }
   if (rows.length === 0) return html`<p class="column-message">${translate(emptyMessage(contents))}</p>`;
@@ -106,10 +108,10 @@ function columnMarkup(context: ListMarkupContext): SafeMarkup {
   </div>`;
 }
 
-function emptyMessage({ isRecent, playlist }: ListContents): MessageKey {
+function emptyMessage({ isRecent, currentPlaylist }: ListContents): MessageKey {
   if (isRecent) return 'channel.recentEmpty';
   if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
-  return hasFailed(playlist) ? 'channel.sourceFailed' : 'channel.empty';
+  return hasFailed(currentPlaylist) ? 'channel.sourceFailed' : 'channel.empty';
 }
 
 /** Whether nothing came from the selected source, or from any while all are shown. */
@@ -123,16 +125,16 @@ function hasFailed(playlist: string): boolean {
 
 function paneMarkup({ contents, preview, failedLogos }: ListMarkupContext): SafeMarkup {
   const channel = channelStore.getByIndex(preview.previewIndex);
-  if (!channel) return previewMarkup(null);
+  if (!channel) return renderPreviewPane(null);
   const station = contents.stationOf(preview.previewIndex);
   const name = station ? stationTitle(station) : channel.name;
-  return previewMarkup({ channel, name, station, failedLogos });
+  return renderPreviewPane({ channel, name, station, failedLogos });
 }
 
 function rowMarks({ contents, editor, preview, actions, failedLogos }: ListMarkupContext): RowMarks {
   return {
     favorites: new Set(StorageService.getFavorites()),
-    hidesStars: contents.group === FAVORITES,
+    hidesStars: contents.currentGroup === FAVORITES,
     favoriteMode: actions.favoriteMode,
     isRaw: contents.isRaw,
     failedLogos,

@@ -31,7 +31,7 @@ export class ListView {
   readonly rail: VirtualColumn;
   readonly channels: VirtualColumn;
   /** The next drawing keeps the offset it was given instead of the one the column has. */
-  private isOffsetGiven = false;
+  private skipChannelScrollSync = false;
   private wasRecent = false;
   private railAnchor: RailAnchor | null = null;
   private readonly failedLogos = new Set<string>();
@@ -56,7 +56,7 @@ export class ListView {
   /** The next drawing starts at the first station. */
   scrollToTop(): void {
     this.channels.offset = 0;
-    this.isOffsetGiven = true;
+    this.skipChannelScrollSync = true;
   }
 
   onScroll(element: EventTarget | null): void {
@@ -117,8 +117,8 @@ export class ListView {
   private takeOffsets(full: boolean): void {
     const { isRecent } = this.context.contents;
     if (isRecent && !this.wasRecent) this.find('.channel-column')?.scrollTo(0, 0);
-    else if (full && !this.isOffsetGiven && !this.wasRecent) this.channels.readOffset();
-    this.isOffsetGiven = false;
+    else if (full && !this.skipChannelScrollSync && !this.wasRecent) this.channels.readOffset();
+    this.skipChannelScrollSync = false;
     this.wasRecent = isRecent;
     this.rail.readOffset();
   }

@@ -17,16 +17,16 @@ import type { ListEditor } from './list-editor';
 import type { LivePreview } from './live-preview';
 
 export interface LiveActionsContext {
-  readonly contents: Pick<ListContents, 'group' | 'playlist'>;
+  readonly contents: Pick<ListContents, 'currentPlaylist'>;
   readonly editor: ListEditor;
-  readonly preview: Pick<LivePreview, 'previewIndex' | 'playingIndex' | 'playFull' | 'end'>;
+  readonly preview: Pick<LivePreview, 'previewIndex' | 'playingIndex' | 'playFull' | 'stopMiniPreview'>;
   render(full?: boolean): void;
   showGroup(id: string): void;
   enterEditMode(): void;
   /** The channel of the focused row, or -1. */
   focusedChannel(): number;
-  focusGroups(): void;
-  focusActions(): void;
+  focusGroupColumn(): void;
+  focusActionColumn(): void;
   onChannelsChanged(): void;
   onReload(): void;
 }
@@ -34,6 +34,8 @@ export interface LiveActionsContext {
 export class LiveActions {
   /** While on, OK on a station adds it to the favourites or takes it out. */
   favoriteMode = false;
+  /** The action column is entered on it. */
+  lastAction: LiveActionId = 'favorites';
   private readonly countries = new ChecklistPicker();
   private readonly reloadPrompt = new ConfirmationPrompt();
 
@@ -49,13 +51,14 @@ export class LiveActions {
     });
   }
 
-  run(id: LiveActionId): void {
+  runAction(id: LiveActionId): void {
     const { editor } = this.context;
+    this.lastAction = id;
     switch (id) {
       case 'favorites':
         this.setFavoriteMode(false);
         this.context.showGroup(FAVORITES);
-        this.context.focusGroups();
+        this.context.focusGroupColumn();
         break;
       case 'favorite-mode':
         this.setFavoriteMode(!this.favoriteMode);
@@ -80,7 +83,7 @@ export class LiveActions {
     if (on === this.favoriteMode) return;
     this.favoriteMode = on;
     if (on) {
-      this.context.preview.end();
+      this.context.preview.stopMiniPreview();
       showToast(translate('live.favoriteModeOn'));
     }
     this.context.render(false);
@@ -113,7 +116,7 @@ export class LiveActions {
     this.countries.show({
       ...liveCountriesPickerConfig(StorageService.getLiveCountries()),
       onDone: (choice, changed) => {
-        this.context.focusActions();
+        this.context.focusActionColumn();
         if (changed) void this.applyCountries(choice);
       },
     });
@@ -122,9 +125,9 @@ export class LiveActions {
   private async applyCountries(choice: readonly string[] | null): Promise<void> {
     await channelStore.setLiveCountries(choice);
     this.context.onChannelsChanged();
-    await prepareChannelVersions(this.context.contents.playlist);
+    await prepareChannelVersions(this.context.contents.currentPlaylist);
     this.context.render();
-    this.context.focusActions();
+    this.context.focusActionColumn();
   }
 
   private askForReload(): void {
@@ -134,7 +137,7 @@ export class LiveActions {
       confirmLabel: translate('live.actionReload'),
       cancelLabel: translate('common.cancel'),
       onConfirm: () => this.context.onReload(),
-      onCancel: () => this.context.focusActions(),
+      onCancel: () => this.context.focusActionColumn(),
     });
   }
 }

@@ -59,7 +59,7 @@ export class LivePreview {
   }
 
   /** Back from the full screen: a channel goes on in the preview, a programme of the archive has ended. */
-  returnFromPlayer(index: number): void {
+  prepareReturnFromPlayer(index: number): void {
     this.returnedFromFullscreen = true;
     if (this.playingCatchupStart !== null) {
       this.playingCatchupStart = null;
@@ -72,7 +72,7 @@ export class LivePreview {
   }
 
   /** False when there is no preview to end. */
-  end(): boolean {
+  stopMiniPreview(): boolean {
     if (this.previewIndex < 0) return false;
     this.previewIndex = -1;
     this.returnedFromFullscreen = false;
@@ -91,36 +91,36 @@ export class LivePreview {
   }
 
   /** The first OK previews a channel, the second enlarges it. */
-  playChannel(index: number): void {
+  playLivePreviewOrFull(index: number): void {
     if (this.context.contents.isRaw || index === this.previewIndex) this.playFull(index);
     else this.playMini(index);
   }
 
-  /** As `playChannel`, for a station with however many versions. */
-  activateStation(station: ChannelVersionGroup): void {
+  /** As `playLivePreviewOrFull`, for a station with however many versions. */
+  activateLiveGroup(station: ChannelVersionGroup): void {
     const { versions, primary } = station;
     const hasChoice = versions.length > 1;
     if (versions.some(({ globalIndex }) => globalIndex === this.previewIndex)) {
-      if (this.returnedFromFullscreen && hasChoice) this.openVersions(station);
+      if (this.returnedFromFullscreen && hasChoice) this.openVersionPicker(station);
       else this.enlarge();
       this.returnedFromFullscreen = false;
     } else if (!hasChoice) {
-      this.playChannel(primary.globalIndex);
+      this.playLivePreviewOrFull(primary.globalIndex);
     } else {
       const preferred = StorageService.getPreferredLiveVersion(station.key);
       const version = versions.find(({ channel }) => streamKey(channel) === preferred);
-      if (version) this.playVersion(station, version, 'mini');
-      else this.openVersions(station);
+      if (version) this.playLiveVersion(station, version, 'mini');
+      else this.openVersionPicker(station);
     }
   }
 
-  openPreviewVersions(): void {
+  openPreviewVersionPicker(): void {
     const station = this.context.contents.stationOf(this.previewIndex);
-    if (station && station.versions.length > 1) this.openVersions(station);
+    if (station && station.versions.length > 1) this.openVersionPicker(station);
   }
 
   /** Over the player; false when the station has no other version. */
-  openPlayerVersions(index: number): boolean {
+  openPlayerVersionPicker(index: number): boolean {
     const station = this.context.contents.stationOf(index);
     if (!station || station.versions.length < 2) return false;
     const own = station.versions.findIndex(({ globalIndex }) => globalIndex === index);
@@ -129,7 +129,7 @@ export class LivePreview {
   }
 
   /** Goes on where the viewer left a programme of the archive. */
-  async resumeCatchup(item: RecentCatchupItem): Promise<void> {
+  async playRecentCatchup(item: RecentCatchupItem): Promise<void> {
     const { contents, play, render } = this.context;
     const catchup = await recentlyWatched.catchupInfo(item);
     if (!catchup) {
@@ -137,13 +137,13 @@ export class LivePreview {
       render();
       return;
     }
-    this.end();
+    this.stopMiniPreview();
     this.playingIndex = item.channelIndex;
     this.playingCatchupStart = item.progress.progStart;
     play(item.channelIndex, catchup, contents.scope);
   }
 
-  private openVersions(station: ChannelVersionGroup): void {
+  private openVersionPicker(station: ChannelVersionGroup): void {
     const { versions, primary } = station;
     const current = versions.findIndex(
       (version) => version.globalIndex === this.previewIndex || version === primary,
@@ -152,11 +152,11 @@ export class LivePreview {
   }
 
   private pickVersion(station: ChannelVersionGroup, current: number, mode: PlaybackMode): void {
-    const onPick = (version: ChannelVersion) => this.playVersion(station, version, mode);
+    const onPick = (version: ChannelVersion) => this.playLiveVersion(station, version, mode);
     this.picker.show(stationTitle(station), station.versions, current, onPick, () => {});
   }
 
-  private playVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
+  private playLiveVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
     savePreferredVersion(station.key, version.channel);
     this.context.contents.setPrimary(station, version);
     if (mode === 'mini') this.playMini(version.globalIndex);

@@ -9,7 +9,7 @@ import { type ChannelVersionGroup, guideChannelForGroup } from '../../services/s
 import { readLiveResolution, resolutionSize } from '../../services/stations/stream-resolutions';
 import { PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
-import { logo } from './row-markup';
+import { renderLogo } from './row-markup';
 
 export interface PreviewedChannel {
   channel: Channel;
@@ -18,12 +18,12 @@ export interface PreviewedChannel {
   failedLogos: ReadonlySet<string>;
 }
 
-export function previewMarkup(previewed: PreviewedChannel | null): SafeMarkup {
+export function renderPreviewPane(previewed: PreviewedChannel | null): SafeMarkup {
   return html`<div class="preview-pane" data-key="channel-preview" data-nav-container>
     <div class="preview-video focus-ring-only" data-key="mini-video" ${previewed ? html`data-focusable data-mini-fullscreen` : null}>
       <div class="preview-slot" data-mini-video-slot>${
         previewed
-          ? logo(previewed.channel, previewed.name, previewed.failedLogos)
+          ? renderLogo(previewed.channel, previewed.name, previewed.failedLogos)
           : html`<span class="preview-glyph">${raw(PLAY_OUTLINE_ICON)}</span>
               <p class="preview-empty">${translate('channel.previewEmpty')}</p>`
       }</div>
@@ -41,7 +41,7 @@ function infoMarkup({ channel, name, station, failedLogos }: PreviewedChannel): 
   const next = guideChannel ? epgStore.getUpcoming(guideChannel, 1)[0] : null;
   return html`<div class="preview-info" data-key="preview-info">
     <div class="preview-heading">
-      ${logo(channel, name, failedLogos)}
+      ${renderLogo(channel, name, failedLogos)}
       <div>
         <h2 class="preview-name">${name}</h2>
         <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>

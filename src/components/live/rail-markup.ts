@@ -40,7 +40,7 @@ export function railMarkup(view: RailView): SafeMarkup {
       ${regionHeader && html`<div class="region-header" data-key="region-header" aria-hidden="true">${regionHeader}</div>`}
       <div class="group-list" data-key="group-list">
         <div class="list-spacer" data-key="group-list-spacer" style="height:${view.height}px">
-          ${view.rows.map((row) => (row.entry.id === VIEW_TOGGLE_ID ? toggleRow(row, view.isSimple) : groupRow(row, view)))}
+          ${view.rows.map((row) => (row.entry.id === VIEW_TOGGLE_ID ? toggleRow(row, view.isSimple) : renderGroup(row, view)))}
         </div>
       </div>
     </div>
@@ -64,7 +64,7 @@ function toggleRow({ entry, position, top }: RailRow, isOn: boolean): SafeMarkup
   </div>`;
 }
 
-function groupRow({ entry, position, top, count }: RailRow, { group, editor }: RailView): SafeMarkup {
+function renderGroup({ entry, position, top, count }: RailRow, { group, editor }: RailView): SafeMarkup {
   const { id, label, depth = 0, expandable, expanded } = entry;
   const isProviderGroup = id.startsWith(SOURCE_GROUP_PREFIX);
   const key = isProviderGroup ? editor.groupKeyForDisplay(id.slice(SOURCE_GROUP_PREFIX.length)) : '';

@@ -40,7 +40,7 @@ const HEALTH_TITLES = {
   unavailable: 'channel.healthUnavailable',
 } as const;
 
-export function stationRow(
+export function renderLiveGroup(
   station: ChannelVersionGroup,
   position: number,
   top: number,
@@ -61,7 +61,7 @@ export function stationRow(
     data-channel-index="${globalIndex}" data-live-group-key="${station.key}" data-list-position="${position}"
     style="top:${top}px">
     ${numberOf(globalIndex)}
-    ${logo(channel, name, marks.failedLogos)}
+    ${renderLogo(channel, name, marks.failedLogos)}
     ${texts({
       name: editor.isChannelRenaming(channel)
         ? html`<input class="channel-name-field" type="text" value="${channel.name}">`
@@ -72,14 +72,14 @@ export function stationRow(
         : titleOnAir(guideChannelForGroup(station)),
     })}
     ${editor.renderChannelEditStatus(channel)}
-    ${healthDot(channel)}
+    ${renderHealth(channel)}
     ${marks.favoriteMode ? favoriteToggle(isFavorite) : null}
     ${playingMark()}
   </div>`;
 }
 
 /** @param station the station of a live channel in the selected source */
-export function recentRow(
+export function renderRecentItem(
   item: RecentItem,
   position: number,
   station: ChannelVersionGroup | null,
@@ -94,13 +94,13 @@ export function recentRow(
   return html`<div class="channel-row ${states}" data-key="recent:live:${streamKey(channel)}" data-focusable
     data-recent-index="${position}" data-channel-index="${channelIndex}">
     ${numberOf(channelIndex)}
-    ${logo(channel, name, marks.failedLogos)}
+    ${renderLogo(channel, name, marks.failedLogos)}
     ${texts({
       name: html`${isFavorite}${name}`,
       badge: station && versionBadge(station, own),
       detail: titleOnAir(epgStore.findChannelId(channel)),
     })}
-    ${healthDot(channel)}
+    ${renderHealth(channel)}
     ${playingMark()}
   </div>`;
 }
@@ -117,7 +117,7 @@ function catchupRow(
     data-key="recent:catchup:${streamKey(channel)}:${progress.progStart}" data-focusable
     data-recent-index="${position}" data-channel-index="${channelIndex}">
     ${numberOf(channelIndex)}
-    ${logo(channel, channel.name, marks.failedLogos)}
+    ${renderLogo(channel, channel.name, marks.failedLogos)}
     ${texts({
       name: html`${isFavorite}${progress.title}`,
       badge: html`<span class="channel-badge is-catchup">${translate('common.catchup')}</span>`,
@@ -140,7 +140,7 @@ export function classNames(states: Readonly<Record<string, boolean>>): string {
 }
 
 /** The picture of a channel on its plate, or the first letter of its name. */
-export function logo(channel: Channel, name: string, failed: ReadonlySet<string>): SafeMarkup {
+export function renderLogo(channel: Channel, name: string, failed: ReadonlySet<string>): SafeMarkup {
   return html`<div class="channel-plate">${
     channel.logo
       ? failed.has(channel.logo)
@@ -188,7 +188,7 @@ function titleOnAir(guideChannel: GuideChannelId | null): string {
   return (guideChannel && epgStore.getNowPlaying(guideChannel)?.title) || '';
 }
 
-function healthDot(channel: Channel): SafeMarkup | null {
+function renderHealth(channel: Channel): SafeMarkup | null {
   const status = channelHealth.getRecord(channel)?.status;
   return status
     ? html`<span class="channel-health is-${status}" title="${translate(HEALTH_TITLES[status])}"></span>`
