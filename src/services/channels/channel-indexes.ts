@@ -27,7 +27,7 @@ export class ChannelIndexes {
   private readonly positions = new Map<string, number>();
   /** Keys that several channels have. */
   private readonly sharedKeys = new Set<string>();
-  private readonly groupKeys = new Map<string, string>();
+  private readonly groupKeyByDisplay = new Map<string, string>();
   private readonly sources = new Map<string, ChannelSet>();
   private all: ChannelSet = NOTHING;
   private positionsByUrlKey: Map<string, number> | null = null;
@@ -53,8 +53,9 @@ export class ChannelIndexes {
     });
 
     const labels = edits.customGroups.map((key) => [edits.groupLabel(key), key] as const);
-    for (const [group, members] of byGroup) indexes.groupKeys.set(group, displayGroupKey(members[0]!));
-    for (const [label, key] of labels) indexes.groupKeys.set(label, key);
+    for (const [group, members] of byGroup)
+      indexes.groupKeyByDisplay.set(group, displayGroupKey(members[0]!));
+    for (const [label, key] of labels) indexes.groupKeyByDisplay.set(label, key);
     const names = new Set([...byGroup.keys(), ...labels.map(([label]) => label)]);
     indexes.all = { channels, byGroup, groups: indexes.orderGroups([...names], edits) };
     for (const [id, source] of bySource) {
@@ -82,7 +83,7 @@ export class ChannelIndexes {
 
   /** The key under which edits of a shown group are filed. */
   groupKey(group: string): string {
-    return this.groupKeys.get(group) ?? group;
+    return this.groupKeyByDisplay.get(group) ?? group;
   }
 
   /** By identity; -1 for a channel that isn't listed. */

@@ -26,7 +26,7 @@ const NO_EDITS: GroupEdits = {
 
 export class ChannelList {
   readonly simple: SimpleGroups;
-  private searchDocuments: FieldDocument<Channel>[] | null = null;
+  private channelSearchIndex: FieldDocument<Channel>[] | null = null;
 
   private constructor(readonly indexes: ChannelIndexes) {
     this.simple = new SimpleGroups(indexes);
@@ -59,10 +59,10 @@ export class ChannelList {
 
   search(query: string, limit: number, playlistId?: string): SearchHits<Channel> {
     if (!query.trim()) return { items: [], hasMore: false };
-    this.searchDocuments ??= buildFieldDocuments(this.channels, channelSearchFields);
+    this.channelSearchIndex ??= buildFieldDocuments(this.channels, channelSearchFields);
     const documents = playlistId
-      ? this.searchDocuments.filter(({ item }) => item.playlistIds.includes(playlistId))
-      : this.searchDocuments;
+      ? this.channelSearchIndex.filter(({ item }) => item.playlistIds.includes(playlistId))
+      : this.channelSearchIndex;
     return searchFieldIndex(documents, query, limit);
   }
 

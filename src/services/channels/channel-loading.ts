@@ -1,6 +1,7 @@
 /** Where the channel list comes from: the cache, or the sources themselves. */
 import {
   flushPlaylistCacheWrites,
+  type PlaylistCacheRead,
   playlistSourceSignature,
   readPlaylistCache,
   schedulePlaylistCacheWrite,
@@ -87,21 +88,30 @@ export class ChannelLoading {
       const wanted = regionsToRead(choice, channelCustomization.regroupedKeys());
       const read = await readPlaylistCache(anyAge, wanted);
       if (!read) return false;
-      const enabled = new Set(enabledSources().map(({ id }) => id));
-      const { channels, epgSources } = cutToSources(read, enabled);
-      const loaded: LoadedChannels = {
-        channels: anyAge ? await runInTurns(reuseChannels(channels, this.holder.allChannels)) : channels,
-        epgSources,
-      };
-      if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
       // a part of the list serves only the choice it was read for
       const isWanted = () => isNewest() && (read.complete || isStoredChoice(choice));
-      if (!(await this.holder.holdChannels(loaded, isWanted))) continue;
-      const held = this.holder.allChannels.length;
-      logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
-      return true;
+      const atHand = anyAge ? this.holder.allChannels : [];
+      if (await this.adoptCached(read, atHand, isWanted)) return true;
     }
     return false;
+  }
+
+  private async adoptCached(
+    read: PlaylistCacheRead,
+    atHand: readonly Channel[],
+    isWanted: () => boolean,
+  ): Promise<boolean> {
+    const enabled = new Set(enabledSources().map(({ id }) => id));
+    const { channels, epgSources } = cutToSources(read, enabled);
+    const loaded: LoadedChannels = {
+      channels: await runInTurns(reuseChannels(channels, atHand)),
+      epgSources,
+    };
+    if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
+    if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
+    const held = this.holder.allChannels.length;
+    logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
+    return true;
   }
 
   private async loadFromNetwork(
@@ -122,7 +132,7 @@ export class ChannelLoading {
     const merged = await refreshSources(sources, report, isNewest);
     if (!isNewest() || !(await this.holder.holdChannels(merged, isNewest))) return this.holder.channels;
 
-    cacheMerged(merged, countFailures(merged.failedIds), signature);
+    cacheMerged(merged, updateFailStreaks(merged.failedIds), signature);
     const guides = merged.epgSources.length;
     logger.info(`Refresh complete: ${merged.channels.length} total channels, ${guides} epg sources`);
     stopTimer();
@@ -162,7 +172,7 @@ function isStoredChoice(choice: readonly string[] | null): boolean {
 }
 
 /** How often in a row each of the failed sources has failed now. All others start anew. */
-function countFailures(failedIds: readonly string[]): number[] {
+function updateFailStreaks(failedIds: readonly string[]): number[] {
   const before = StorageService.getPlaylistFailStreaks();
   const streaks = failedIds.map((id) => [id, (before[id] ?? 0) + 1] as const);
   StorageService.setPlaylistFailStreaks(Object.fromEntries(streaks));

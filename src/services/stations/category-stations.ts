@@ -16,12 +16,12 @@ export function categoryVersionGroups(
   channels: readonly Channel[],
   playlistId = '',
 ): ChannelVersionGroup[] {
-  if (!usesNaturalOrder(categoryId, playlistId)) return restrictToChannels(stations, channels);
+  if (!usesNaturalOrder(categoryId, playlistId)) return restrictGroupsToChannels(stations, channels);
   const ordered = orderedStations.get(stations) ?? new Map<string, ChannelVersionGroup[]>();
   orderedStations.set(stations, ordered);
   let result = ordered.get(categoryId);
   if (!result) {
-    result = sortStations(restrictToChannels(stations, channels));
+    result = sortStations(restrictGroupsToChannels(stations, channels));
     ordered.set(categoryId, result);
   }
   return result;
@@ -47,7 +47,7 @@ export function categoryStationChannels(categoryId: string, playlistId = ''): Ch
   return result;
 }
 
-function restrictToChannels(
+function restrictGroupsToChannels(
   stations: readonly ChannelVersionGroup[],
   channels: readonly Channel[],
 ): ChannelVersionGroup[] {

@@ -89,7 +89,7 @@ export class ChannelVersionGrouper {
     const idleTemplates = yield* this.findIdleTemplates();
     const regular = new Map<string, ChannelVersionGroup>();
     const idle = new Map<string, ChannelVersionGroup>();
-    const keyWords: string[] = [];
+    const stationWords: string[] = [];
     for (let i = 0; i < this.channels.length; i++) {
       if (i % BUILDING_BATCH === BUILDING_BATCH - 1) yield;
       const channel = this.channels[i]!;
@@ -98,9 +98,9 @@ export class ChannelVersionGrouper {
       const category = providerGroup(channel);
       if (idleTemplates.get(category)?.has(nameTemplate(channel.name))) {
         this.addIdleFeed(idle, channel, category);
-      } else if (this.addVersion(regular, channel, parts)) keyWords.push(parts.keyWords);
+      } else if (this.addVersion(regular, channel, parts)) stationWords.push(parts.keyWords);
     }
-    const stations = yield* foldAbbreviatedStations([...regular.values()], keyWords, COUNTING_BATCH);
+    const stations = yield* foldAbbreviatedStations([...regular.values()], stationWords, COUNTING_BATCH);
     this.stations = [...stations, ...idle.values()];
     const preferred = this.readPreferred();
     for (let i = 0; i < this.stations.length; i++) {

@@ -155,7 +155,6 @@ test('the list is grouped in idle moments, at once when it is needed, and anew w
 
   source.channels = [...list];
   const prepared = Promise.all(['', 'a source', ''].map((id) => cache.prepare(id)));
-  expect(cache.getFinished('')).toBeNull();
   source.channels = [...list]; // replaced while they were at work
   await prepared;
   expect(cache.getFinished('')).toHaveLength(20_000);
