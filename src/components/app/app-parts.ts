@@ -19,5 +19,5 @@ export interface AppParts {
   readonly setupReload: SetupReload;
   readonly keys: KeyDispatch;
   readonly exit: AppExit;
-  answerSettings(result: SettingsResult): Promise<void>;
+  onSettingsSaved(result: SettingsResult): Promise<void>;
 }

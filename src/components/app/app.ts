@@ -31,7 +31,7 @@ import { mountPointerBack, pointerBack } from './pointer-back';
 import { PointerEdges } from './pointer-edges';
 import { Screens } from './screens';
 import { Sections } from './sections';
-import { answerSettings } from './settings-answer';
+import { onSettingsSaved } from './settings-answer';
 import { SetupReload } from './setup-reload';
 import { ViewStack } from './view-stack';
 import { WelcomeFlow } from './welcome-flow';
@@ -101,18 +101,18 @@ export class App implements AppParts {
   // What the parts ask of the whole
 
   readonly openEpg = (): void => this.playback.openEpg();
-  readonly onLive = (): void => this.setupReload.flushPending();
-  readonly openWelcome = (): void => this.welcomeFlow.open();
+  readonly onLive = (): void => this.setupReload.flushPendingSetupReload();
+  readonly openWelcome = (): void => this.welcomeFlow.openWelcome();
   readonly onChannelsLoaded = (): void => this.screens.checkPreview();
-  readonly loadSources = (): Promise<void> => this.loader.load();
+  readonly loadSources = (): Promise<void> => this.loader.loadData();
   readonly backToExit = (): void => this.exit.backToExit();
   readonly back = (): void => this.keys.handleKey('back');
   readonly togglePlayingFavorite = (): void => togglePlayingFavorite(this.screens);
-  readonly answerSettings = (result: SettingsResult): Promise<void> => answerSettings(this, result);
+  readonly onSettingsSaved = (result: SettingsResult): Promise<void> => onSettingsSaved(this, result);
 
   private async reloadSources(): Promise<void> {
-    this.views.show('channels');
-    await this.loader.load();
+    this.views.showView('channels');
+    await this.loader.loadData();
   }
 
   private drawProgrammes(): void {
@@ -138,24 +138,28 @@ export class App implements AppParts {
     keyInput.setHandler(this.keys.handleKey);
     keyInput.setChannelCount(() => channelStore.channels.length);
     if (platform.pointer) this.listenToPointer();
-
-    setInterval(this.reminders.scan, CONFIG.REMINDER_SCAN_INTERVAL);
-    document.addEventListener('visibilitychange', () => {
-      if (!document.hidden) this.reminders.scan();
-    });
-    platform.onRelaunch((params) => this.handleLaunchParams(params));
+    this.bindReminderLifecycle();
   }
 
   private listenToPointer(): void {
     document.documentElement.classList.add('pointer', 'keys-active'); // until the pointer moves
     mountPointerBack(() => pointerBack(this));
     installBoxClosing(() => this.back());
-    new PointerEdges(this).init();
+    new PointerEdges(this).initSidebarTrigger();
+  }
+
+  private bindReminderLifecycle(): void {
+    const { scanReminders } = this.reminders;
+    setInterval(scanReminders, CONFIG.REMINDER_SCAN_INTERVAL);
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) scanReminders();
+    });
+    platform.onRelaunch((params) => this.handleLaunchParams(params));
   }
 
   private async open(): Promise<void> {
     reminderStore.reschedulePending();
-    await this.loader.load({ boot: true });
+    await this.loader.loadData({ boot: true });
     this.handleLaunchParams(platform.launchParams());
   }
 

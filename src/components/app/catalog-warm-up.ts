@@ -7,12 +7,12 @@ import { activeXtreamAccount } from './xtream-accounts';
 
 const logger = createLogger('App');
 
-let timer: ReturnType<typeof setTimeout> | undefined;
+let catalogWarmTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** A later call replaces the one before. */
 export function scheduleCatalogWarmUp(): void {
-  clearTimeout(timer);
-  timer = setTimeout(() => {
+  clearTimeout(catalogWarmTimer);
+  catalogWarmTimer = setTimeout(() => {
     warmUp().catch((error) => logger.warn('Catalog warm-up failed', error));
   }, CONFIG.CATALOG_WARM_DELAY_MS);
 }

@@ -73,8 +73,8 @@ function seen(): string[] {
 test('the live list opens once the channels are there, and the last channel plays if wanted', async () => {
   loads();
   StorageService.setAutoPlay(true);
-  await createLoader().load({ boot: true });
-  const opened = ['load', 'sections.showTabs false', 'views.show channels', 'channelList.render'];
+  await createLoader().loadData({ boot: true });
+  const opened = ['load', 'sections.showSectionTabs false', 'views.showView channels', 'channelList.render'];
   expect(seen()).toEqual([...opened, 'playback.playChannel 0', 'firstRunSetup.start']);
 });
 
@@ -83,22 +83,26 @@ test('a start in the series of an account does not wait for the channels', async
   StorageService.setPlaylists([ACCOUNT]);
   StorageService.setStartupSection('series');
   StorageService.setAutoPlay(true);
-  await createLoader().load({ boot: true });
+  await createLoader().loadData({ boot: true });
   const calls = seen();
-  expect(calls.slice(0, 3)).toEqual(['sections.showTabs true', 'sections.switchSection series', 'load']);
+  expect(calls.slice(0, 3)).toEqual([
+    'sections.showSectionTabs true',
+    'sections.switchSection series',
+    'load',
+  ]);
   expect(calls).not.toContain('playback.playChannel 0');
 
   StorageService.setPlaylists([LINK]); // no account: the live list opens
-  await createLoader().load({ boot: true });
+  await createLoader().loadData({ boot: true });
   expect(seen()).toContain('playback.playChannel 0');
 });
 
 test.each([
   ['questions to ask', true, ['welcome.showBackdrop', 'firstRunSetup.start']],
-  ['no questions', false, ['welcome.showBackdrop', 'firstRunSetup.start', 'welcomeFlow.finish']],
+  ['no questions', false, ['welcome.showBackdrop', 'firstRunSetup.start', 'welcomeFlow.finishWelcome']],
 ])('from the Welcome screen the way leads on into setup: %s', async (_, hasQuestions, end) => {
   loads();
-  await createLoader({ atWelcome: true, hasQuestions }).load();
+  await createLoader({ atWelcome: true, hasQuestions }).loadData();
   const calls = seen();
   expect(calls.slice(0, 3)).toEqual(['welcome.showLoading', 'load', 'welcome.markConnected']);
   expect(calls.slice(-end.length)).toEqual(end);
@@ -112,18 +116,22 @@ test.each<[string, PlaylistSource, Record<string, number>, boolean]>([
   loads([]);
   StorageService.setPlaylists([source]);
   StorageService.setPlaylistFailStreaks(failures);
-  await createLoader({ atWelcome: true }).load();
+  await createLoader({ atWelcome: true }).loadData();
   expect(seen().includes('welcome.showFailed')).toBe(isFailure);
 });
 
 test('without a source the Welcome screen opens, after a finished setup the settings', async () => {
   loads();
   StorageService.setPlaylists([]);
-  await createLoader().load({ boot: true });
-  expect(seen().at(-1)).toBe('welcomeFlow.open');
+  await createLoader().loadData({ boot: true });
+  expect(seen().at(-1)).toBe('welcomeFlow.openWelcome');
   StorageService.setFirstRunSetupDone(true);
-  await createLoader().load({ boot: true });
-  expect(seen().slice(-3)).toEqual(['views.show settings', 'settings.render', 'settings.focusFirstSource']);
+  await createLoader().loadData({ boot: true });
+  expect(seen().slice(-3)).toEqual([
+    'views.showView settings',
+    'settings.render',
+    'settings.focusFirstSource',
+  ]);
 });
 
 test('of overlapping loads only the newest changes anything', async () => {
@@ -137,8 +145,8 @@ test('of overlapping loads only the newest changes anything', async () => {
   });
   loads(first, second, [CHANNEL]);
   const loader = createLoader();
-  const older = [loader.load(), loader.load()];
-  await loader.load();
+  const older = [loader.loadData(), loader.loadData()];
+  await loader.loadData();
   log.take();
   finishFirst();
   failSecond();
@@ -148,7 +156,7 @@ test('of overlapping loads only the newest changes anything', async () => {
 
 test('a load that fails ends in the settings', async () => {
   loads(Promise.reject(new Error('broken')));
-  await createLoader().load();
-  expect(seen().slice(-2)).toEqual(['views.show settings', 'settings.render']);
+  await createLoader().loadData();
+  expect(seen().slice(-2)).toEqual(['views.showView settings', 'settings.render']);
   expect(document.querySelector('.toast')?.textContent).toContain('Unable to load');
 });

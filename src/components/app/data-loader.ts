@@ -36,12 +36,15 @@ const PROGRESS_INTERVAL_MS = 250;
 export interface DataLoaderContext {
   readonly loadingView: HTMLElement;
   readonly loadingText: HTMLElement;
-  readonly views: Pick<ViewStack, 'top' | 'show'>;
-  readonly sections: Pick<Sections, 'showTabs' | 'switchSection'>;
+  readonly views: Pick<ViewStack, 'top' | 'showView'>;
+  readonly sections: Pick<Sections, 'showSectionTabs' | 'switchSection'>;
   readonly playback: Pick<ChannelPlayback, 'playChannel' | 'openEpg'>;
-  readonly guide: Pick<GuideUpdates, 'start' | 'stop' | 'applyDisplayTimeZone' | 'refreshViews'>;
-  readonly reminders: Pick<DueReminders, 'scan'>;
-  readonly welcomeFlow: Pick<WelcomeFlow, 'open' | 'finish'>;
+  readonly guide: Pick<
+    GuideUpdates,
+    'startEpgRefresh' | 'stopEpgRefresh' | 'applyDisplayTz' | 'refreshEpgDependentViews'
+  >;
+  readonly reminders: Pick<DueReminders, 'scanReminders'>;
+  readonly welcomeFlow: Pick<WelcomeFlow, 'openWelcome' | 'finishWelcome'>;
   /** The channels are other ones now. */
   onChannelsLoaded(): void;
   readonly screens: {
@@ -74,13 +77,13 @@ export class DataLoader {
   constructor(private readonly context: DataLoaderContext) {}
 
   /** Never fails: the viewer is told. Of overlapping loads only the newest counts. */
-  async load({ boot = false } = {}): Promise<void> {
+  async loadData({ boot = false } = {}): Promise<void> {
     const { loadingView, guide, screens } = this.context;
     const plan = this.plan(boot);
     const stopTimer = logger.time('loadData');
     if (!plan.opensEarly) showElement(loadingView);
-    guide.stop();
-    guide.applyDisplayTimeZone();
+    guide.stopEpgRefresh();
+    guide.applyDisplayTz();
     screens.epgGrid.resetDay();
     try {
       await this.run(plan);
@@ -117,7 +120,7 @@ export class DataLoader {
     if (plan.fromWelcome) screens.welcome.showLoading();
     if (plan.opensEarly) {
       hideElement(this.context.loadingView);
-      sections.showTabs(plan.hasXtream);
+      sections.showSectionTabs(plan.hasXtream);
       sections.switchSection(plan.startSection);
     }
 
@@ -138,7 +141,7 @@ export class DataLoader {
     const hasGuide = await this.restoreGuide(plan);
     if (!plan.isNewest()) return;
     this.open(plan);
-    if (hasGuide) guide.start();
+    if (hasGuide) guide.startEpgRefresh();
     this.startSetup(plan);
     scheduleCatalogWarmUp();
   }
@@ -148,13 +151,13 @@ export class DataLoader {
     logger.info('No playlists configured — opening settings');
     channelStore.reset();
     epgStore.reset();
-    sections.showTabs(false);
+    sections.showSectionTabs(false);
     screens.channelList.render();
     if (!StorageService.getFirstRunSetupDone()) {
-      welcomeFlow.open();
+      welcomeFlow.openWelcome();
       return;
     }
-    views.show('settings');
+    views.showView('settings');
     screens.settings.render();
     screens.settings.focusFirstSource();
     showToast(translate('app.welcome'));
@@ -187,7 +190,7 @@ export class DataLoader {
     logger.info('Using EPG sources:', sources);
     const restored = epgStore
       .restoreCached(sources, channelStore.getEpgEligibleChannels())
-      .then(this.context.guide.refreshViews)
+      .then(this.context.guide.refreshEpgDependentViews)
       .catch((error) => logger.warn('EPG cache restore failed:', error));
     if (startSection === 'epg') await restored;
     return true;
@@ -197,11 +200,11 @@ export class DataLoader {
     const { sections, views, playback, reminders, screens } = this.context;
     const { startSection, hasXtream, opensEarly, fromWelcome } = plan;
     if (!opensEarly) {
-      sections.showTabs(hasXtream);
-      views.show('channels');
+      sections.showSectionTabs(hasXtream);
+      views.showView('channels');
       if (!fromWelcome) showToast(translatePlural('app.channelsLoaded', channelStore.channels.length));
     }
-    reminders.scan();
+    reminders.scanReminders();
     reminderStore.reschedulePending();
 
     if (opensEarly) {
@@ -228,7 +231,7 @@ export class DataLoader {
     const { welcome, firstRunSetup } = this.context.screens;
     if (fromWelcome) welcome.showBackdrop();
     const hasQuestions = firstRunSetup.start();
-    if (fromWelcome && !hasQuestions) this.context.welcomeFlow.finish();
+    if (fromWelcome && !hasQuestions) this.context.welcomeFlow.finishWelcome();
   }
 
   private showFailure({ opensEarly }: LoadPlan): void {
@@ -238,7 +241,7 @@ export class DataLoader {
       return;
     }
     if (!opensEarly || views.top === 'channels') {
-      views.show('settings');
+      views.showView('settings');
       screens.settings.render();
     }
     showToast(translate('app.loadFailed'));

@@ -21,12 +21,12 @@ export class DueReminders {
     > = reminderStore,
   ) {}
 
-  readonly scan = (): void => {
+  readonly scanReminders = (): void => {
     this.reminders.prune();
-    if (!this.reminders.devMode) this.showNext();
+    if (!this.reminders.devMode) this.showNextReminder();
   };
 
-  private showNext(): void {
+  private showNextReminder(): void {
     const { reminders, context } = this;
     if (context.prompt.visible) return;
     const [due] = reminders.dueNow();
@@ -39,12 +39,12 @@ export class DueReminders {
         reminders.remove(channelKey, startMs);
         const index = reminders.resolveChannelIndex(channelKey);
         if (index >= 0) context.playChannel(index);
-        this.showNext();
+        this.showNextReminder();
       },
       onCancel: () => {
         reminders.remove(channelKey, startMs);
         context.onDismissed();
-        this.showNext();
+        this.showNextReminder();
       },
     });
   }

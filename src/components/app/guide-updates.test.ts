@@ -29,7 +29,7 @@ test('five edits in a row load the guides once, two seconds after the last', () 
   const load = vi.spyOn(epgStore, 'load');
   const guide = new GuideUpdates(() => {});
   for (let edit = 0; edit < 5; edit++) {
-    guide.scheduleReload();
+    guide.scheduleEpgReload();
     vi.advanceTimersByTime(1000);
   }
   expect(load).not.toHaveBeenCalled();
@@ -41,12 +41,12 @@ test('five edits in a row load the guides once, two seconds after the last', () 
 test('starting twice leaves one refresh, stopping none', () => {
   const refresh = vi.spyOn(epgStore, 'refresh');
   const guide = new GuideUpdates(() => {});
-  guide.start();
-  guide.start();
+  guide.startEpgRefresh();
+  guide.startEpgRefresh();
   refresh.mockClear();
   vi.advanceTimersByTime(6 * 3_600_000);
   expect(refresh).toHaveBeenCalledTimes(1);
-  guide.stop();
+  guide.stopEpgRefresh();
   vi.advanceTimersByTime(24 * 3_600_000);
   expect(refresh).toHaveBeenCalledTimes(1);
 });

@@ -107,7 +107,13 @@ test.each<[string, State, ViewName, KeyAction, string[]]>([
 });
 
 const TO_GUIDE = ['sidebar.hide', 'menu.hide', 'player.stop', 'playback.openEpg'];
-const TO_SETTINGS = ['sidebar.hide', 'menu.hide', 'player.stop', 'settings.render', 'views.show settings'];
+const TO_SETTINGS = [
+  'sidebar.hide',
+  'menu.hide',
+  'player.stop',
+  'settings.render',
+  'views.showView settings',
+];
 
 test.each<[ViewName, KeyAction, string[], State?]>([
   ['channels', 'red', ['channelList.handleAction red']],
@@ -136,7 +142,7 @@ test.each<[ViewName, string[], State?]>([
   ['epg', ['epgGrid.handleAction back'], { epgGrid: { isFilterOpen: true } }],
   [
     'epg',
-    ['epgGrid.deactivateFilters', 'tabBar.setActive live', 'channelList.render', 'views.show channels'],
+    ['epgGrid.deactivateFilters', 'tabBar.setActive live', 'channelList.render', 'views.showView channels'],
   ],
   ['settings', ['settings.dismissDropdown', 'sections.returnFromSettings']],
   ['settings', ['settings.dismissDropdown'], { settings: { dismissDropdown: () => true } }],

@@ -13,8 +13,8 @@ import type { ViewStack } from './view-stack';
 const logger = createLogger('App');
 
 export interface ChannelPlaybackContext {
-  readonly views: Pick<ViewStack, 'show'>;
-  readonly guide: Pick<GuideUpdates, 'applyDisplayTimeZone' | 'refreshViews'>;
+  readonly views: Pick<ViewStack, 'showView'>;
+  readonly guide: Pick<GuideUpdates, 'applyDisplayTz' | 'refreshEpgDependentViews'>;
   readonly screens: {
     readonly player: Pick<
       PlayerController,
@@ -45,7 +45,7 @@ export class ChannelPlayback {
     const { views, screens } = this.context;
     const { player, channelList } = screens;
     if (mode === 'mini' && !catchup) {
-      views.show('channels');
+      views.showView('channels');
       player.play(index, catchup, scope, 'mini');
       channelList.setPreviewIndex(index);
       channelList.render(false);
@@ -53,10 +53,10 @@ export class ChannelPlayback {
     } else if (!catchup && this.playsLive(index)) {
       player.setLiveScope(scope);
       player.enterFullscreen();
-      views.show('player');
+      views.showView('player');
     } else {
       channelList.setPreviewIndex(index);
-      views.show('player');
+      views.showView('player');
       player.play(index, catchup, scope, 'full');
     }
   }
@@ -65,13 +65,13 @@ export class ChannelPlayback {
     const { views, guide, screens } = this.context;
     const { epgGrid, player } = screens;
     epgGrid.focusChannel(player.getCurrentIndex());
-    views.show('epg');
-    guide.applyDisplayTimeZone();
+    views.showView('epg');
+    guide.applyDisplayTz();
     epgGrid.scrollToLive();
     let hasNewData = false;
     const onPublish = () => {
       hasNewData = true;
-      guide.refreshViews();
+      guide.refreshEpgDependentViews();
       epgGrid.render();
     };
     epgStore.refresh(onPublish).then(

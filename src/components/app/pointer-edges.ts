@@ -35,13 +35,13 @@ export interface PointerPlace {
 }
 
 export class PointerEdges {
-  private idleTimer: ReturnType<typeof setTimeout> | undefined;
+  private pointerIdleTimer: ReturnType<typeof setTimeout> | undefined;
   /** The right edge opens the menu once for each visit. */
   private menuArmed = true;
 
   constructor(private readonly context: PointerEdgesContext) {}
 
-  init(): void {
+  initSidebarTrigger(): void {
     document.addEventListener('pointermove', ({ target, clientX, clientY }) => {
       const inPlayer = this.context.views.top === 'player';
       this.notePointerActivity(inPlayer);
@@ -92,9 +92,9 @@ export class PointerEdges {
     const { classList } = document.documentElement;
     const { views, screens } = this.context;
     classList.remove('pointer-idle');
-    clearTimeout(this.idleTimer);
+    clearTimeout(this.pointerIdleTimer);
     if (!inPlayer) return;
-    this.idleTimer = setTimeout(() => {
+    this.pointerIdleTimer = setTimeout(() => {
       if (views.top === 'player' && !screens.sidebar.visible && !screens.menu.visible) {
         classList.add('pointer-idle');
       }

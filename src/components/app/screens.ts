@@ -33,7 +33,7 @@ const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'se
 
 export class Screens {
   /** Where Back in the Reminders view leads. */
-  private reminderOrigin: 'epg' | 'settings' = 'settings';
+  private reminderManagerOrigin: 'epg' | 'settings' = 'settings';
 
   readonly trailer = new TrailerPlayer();
   readonly reminderPrompt = new ReminderPrompt();
@@ -57,11 +57,11 @@ export class Screens {
     pageElement('view-channels'),
     (index, catchup, scope, mode) => this.app.playback.playChannel(index, catchup, scope, mode),
     () => this.channelIndexesChanged(),
-    () => this.app.guide.scheduleReload(),
+    () => this.app.guide.scheduleEpgReload(),
     () => void this.search.refreshPrograms(),
     () => this.stopPreview(),
     () => this.player.applyPresentation(),
-    () => void this.app.answerSettings('reload'),
+    () => void this.app.onSettingsSaved('reload'),
   );
 
   readonly player = new PlayerController(
@@ -85,19 +85,19 @@ export class Screens {
   );
 
   readonly reminderManager = new ReminderManager(pageElement('view-reminders'), () => {
-    this.app.views.show(this.reminderOrigin);
-    const origin = this.reminderOrigin === 'epg' ? this.epgGrid : this.settings;
+    this.app.views.showView(this.reminderManagerOrigin);
+    const origin = this.reminderManagerOrigin === 'epg' ? this.epgGrid : this.settings;
     origin.focusReminderEntry();
   });
 
   readonly settings = new SettingsView(
     pageElement('view-settings'),
-    (result) => this.app.answerSettings(result),
+    (result) => this.app.onSettingsSaved(result),
     () => this.channelIndexesChanged(),
     () => this.openReminderManager('settings'),
     () => void this.firstRunSetup.start(true),
     (payload) => this.app.setupReload.addPhoneSource(payload),
-    () => this.app.welcomeFlow.open(),
+    () => this.app.welcomeFlow.openWelcome(),
   );
 
   readonly sidebar = new Sidebar(
@@ -110,7 +110,7 @@ export class Screens {
   readonly menu = new PlayerMenu(
     pageElement('view-player'),
     () => this.player.getCurrentChannel(),
-    (colour) => this.menuAction(colour),
+    (colour) => this.onMenuAction(colour),
     () => this.player.getAudioTracks(),
     (index) => this.player.selectAudioTrack(index),
     () => this.player.getSubtitleTracks(),
@@ -169,17 +169,17 @@ export class Screens {
   stopPreview(): void {
     this.channelList.clearPreview();
     this.player.stop();
-    this.app.setupReload.flushPending();
+    this.app.setupReload.flushPendingSetupReload();
   }
 
   private channelIndexesChanged(): void {
     this.player.syncCurrentIndex();
     this.checkPreview();
-    this.app.guide.scheduleReload();
+    this.app.guide.scheduleEpgReload();
   }
 
   private setupFinished(): void {
-    if (this.welcome.visible) this.app.welcomeFlow.finish();
+    if (this.welcome.visible) this.app.welcomeFlow.finishWelcome();
     if (this.app.views.top === 'settings') {
       this.settings.render(); // else saving the page would bring the old answers back
       this.settings.focusRunSetup();
@@ -190,7 +190,7 @@ export class Screens {
   private leavePlayer(): void {
     const { player, channelList, app } = this;
     channelList.prepareReturnFromPlayer(player.getCurrentIndex());
-    app.views.show('channels');
+    app.views.showView('channels');
     player.applyPresentation();
     // Only once the player has come back from here is it known whether the channel goes on in the preview, and is
     // everything stored that was watched.
@@ -199,17 +199,17 @@ export class Screens {
       const isStopped = !player.isMini() && app.views.top === 'channels';
       if (isStopped) channelList.clearPreview();
       if (app.views.top === 'channels') channelList.render();
-      if (isStopped) app.setupReload.flushPending();
+      if (isStopped) app.setupReload.flushPendingSetupReload();
     });
   }
 
   private openReminderManager(origin: 'epg' | 'settings'): void {
-    this.reminderOrigin = origin;
-    this.app.views.show('reminders');
+    this.reminderManagerOrigin = origin;
+    this.app.views.showView('reminders');
     this.reminderManager.open();
   }
 
-  private menuAction(colour: ColourKey): void {
+  private onMenuAction(colour: ColourKey): void {
     if (colour === 'green') togglePlayingFavorite(this);
     else if (colour === 'yellow') this.player.showOSD();
     else this.app.keys.handleKey(colour);
@@ -236,15 +236,15 @@ export class Screens {
       tabBarFocused: () => this.tabBar.focused,
       onBack: () => this.tabBar.focus(true),
       onPlayVod: (request) => {
-        this.app.views.show('player');
+        this.app.views.showView('player');
         const onBack = () => {
-          this.app.views.show(kind);
+          this.app.views.showView(kind);
           this[kind].refreshPlaybackState();
         };
         this.player.playVod({ ...request, onBack });
       },
       onOpenCatalogTitle: (account, titleKind, group, onBack) =>
-        this.app.sections.openTitle(account, titleKind, group, onBack),
+        this.app.sections.openCatalogTitle(account, titleKind, group, onBack),
       onPlayTrailer: (key) => this.trailer.show(key),
     };
   }

@@ -26,12 +26,12 @@ type CatalogScreen = Pick<
 >;
 
 export interface SectionsContext {
-  readonly views: Pick<ViewStack, 'top' | 'underPlayer' | 'show'>;
+  readonly views: Pick<ViewStack, 'top' | 'underPlayer' | 'showView'>;
   readonly screens: {
     readonly tabBar: Pick<TabBar, 'blur' | 'setActive' | 'setSections' | 'setAccounts'>;
     readonly channelList: Pick<
       ChannelList,
-      'isEditing' | 'exitEditMode' | 'clearPreview' | 'render' | 'restoreFocusRing'
+      'isEditing' | 'exitEditMode' | 'clearPreview' | 'render' | 'clearFocusRing' | 'restoreFocusRing'
     >;
     readonly player: Pick<PlayerController, 'stop'>;
     readonly epgGrid: Pick<EpgGrid, 'restoreFocusRing'>;
@@ -55,7 +55,7 @@ export class Sections {
 
   constructor(private readonly context: SectionsContext) {}
 
-  showTabs(hasXtream: boolean): void {
+  showSectionTabs(hasXtream: boolean): void {
     const { tabBar } = this.context.screens;
     tabBar.setSections(hasXtream);
     tabBar.setAccounts(xtreamAccounts(), activeXtreamAccount()?.id ?? '');
@@ -71,7 +71,7 @@ export class Sections {
     this.stopPreview();
     switch (section) {
       case 'live':
-        views.show('channels');
+        views.showView('channels');
         screens.channelList.render();
         this.context.onLive();
         break;
@@ -80,12 +80,12 @@ export class Sections {
         break;
       case 'movies':
       case 'series':
-        views.show(section);
+        views.showView(section);
         this.openCatalog(section);
         break;
       case 'settings':
         screens.settings.render();
-        views.show('settings');
+        views.showView('settings');
         break;
       case 'search':
         this.openSearch();
@@ -98,7 +98,7 @@ export class Sections {
     screens.tabBar.setActive(section);
     if (viewOf(section) !== views.top) this.switchSection(section);
     else if (section === 'movies' || section === 'series') screens[section].goToTop();
-    else this.resumeFocus();
+    else this.resumeSectionFocus();
   }
 
   /** Back from the tab bar. */
@@ -108,7 +108,7 @@ export class Sections {
       return;
     }
     this.context.screens.tabBar.setActive(section);
-    this.resumeFocus();
+    this.resumeSectionFocus();
   }
 
   /** Back out of the search results. */
@@ -117,7 +117,7 @@ export class Sections {
     for (const view of [screens.movies, screens.series, screens.search]) view.deactivate();
     this.stopPreview();
     screens.tabBar.setActive('live');
-    views.show('channels');
+    views.showView('channels');
     screens.channelList.render();
     this.context.onLive();
   }
@@ -144,14 +144,14 @@ export class Sections {
   // Titles of the catalogue
 
   /** @param onBack where Back on the title's page goes */
-  openTitle(account: PlaylistSource, kind: CatalogKind, group: TitleGroup, onBack: () => void): void {
+  openCatalogTitle(account: PlaylistSource, kind: CatalogKind, group: TitleGroup, onBack: () => void): void {
     const opening = this.showTitle(account, kind, group, onBack);
     this.watchOpening(opening, 'Open related title failed', `${kind}_detail`);
   }
 
   /** From the search results, and back to them. */
   openFoundTitle(account: PlaylistSource, kind: CatalogKind, group: TitleGroup): void {
-    const opening = this.showTitle(account, kind, group, () => this.context.views.show('search'));
+    const opening = this.showTitle(account, kind, group, () => this.context.views.showView('search'));
     const name = kind === 'movies' ? 'movie' : 'series';
     this.watchOpening(opening, `Open ${name} failed`, `${name}_detail`);
   }
@@ -164,15 +164,15 @@ export class Sections {
     this.lastSearchQuery = text;
     if (hasText && !screens.search.isActive) this.switchSection('search');
     screens.search.scheduleQuery(text);
-    if (hasText && views.top !== 'search') views.show('search');
-    else if (!hasText && views.top === 'search') views.show(this.viewBeforeSearch ?? 'channels');
+    if (hasText && views.top !== 'search') views.showView('search');
+    else if (!hasText && views.top === 'search') views.showView(this.viewBeforeSearch ?? 'channels');
   }
 
   handleSearchClose(): void {
     const { views, screens } = this.context;
     screens.search.deactivate();
     void screens.search.setQuery('');
-    views.show(this.viewBeforeSearch ?? 'channels');
+    views.showView(this.viewBeforeSearch ?? 'channels');
     this.viewBeforeSearch = null;
   }
 
@@ -188,7 +188,7 @@ export class Sections {
     const origin = this.viewBeforeSettings;
     this.viewBeforeSettings = null;
     const view = !origin || origin === 'settings' || origin === 'player' ? 'channels' : origin;
-    views.show(view);
+    views.showView(view);
     if (view === 'channels') screens.channelList.render();
     else if (view === 'movies' || view === 'series') screens[view].resumeSession();
   }
@@ -201,7 +201,7 @@ export class Sections {
   ): Promise<void> {
     const { views, screens } = this.context;
     screens.tabBar.blur();
-    views.show(kind);
+    views.showView(kind);
     return screens[kind].openGroupItem(account, group, onBack);
   }
 
@@ -229,11 +229,12 @@ export class Sections {
   /** The results themselves show once something is typed. */
   private openSearch(): void {
     const { views, screens } = this.context;
+    screens.channelList.clearFocusRing(); // a click on the search icon leaves the pointer's last row marked
     if (views.top !== 'search') this.viewBeforeSearch = views.top;
     this.watchOpening(screens.search.open(activeXtreamAccount()), 'Search open failed', 'search');
   }
 
-  private resumeFocus(): void {
+  private resumeSectionFocus(): void {
     const { views, screens } = this.context;
     switch (views.top) {
       case 'channels':

@@ -25,9 +25,9 @@ import type { ViewStack } from './view-stack';
 const logger = createLogger('App');
 
 export interface SettingsAnswerContext {
-  readonly views: Pick<ViewStack, 'show'>;
-  readonly loader: Pick<DataLoader, 'load'>;
-  readonly guide: Pick<GuideUpdates, 'applyDisplayTimeZone'>;
+  readonly views: Pick<ViewStack, 'showView'>;
+  readonly loader: Pick<DataLoader, 'loadData'>;
+  readonly guide: Pick<GuideUpdates, 'applyDisplayTz'>;
   readonly screens: {
     readonly tabBar: Pick<TabBar, 'setActive' | 'refresh'>;
     readonly channelList: Pick<ChannelList, 'render' | 'enterEditMode'>;
@@ -37,7 +37,7 @@ export interface SettingsAnswerContext {
 }
 
 /** Fails only for "reset", where the settings page tells the viewer. */
-export async function answerSettings(context: SettingsAnswerContext, result: SettingsResult): Promise<void> {
+export async function onSettingsSaved(context: SettingsAnswerContext, result: SettingsResult): Promise<void> {
   switch (result) {
     case 'edit-channels':
       editChannels(context);
@@ -60,7 +60,7 @@ export async function answerSettings(context: SettingsAnswerContext, result: Set
 
 function editChannels({ views, screens }: SettingsAnswerContext): void {
   screens.tabBar.setActive('live');
-  views.show('channels');
+  views.showView('channels');
   screens.channelList.render();
   screens.channelList.enterEditMode(ALL_CHANNELS);
 }
@@ -85,8 +85,8 @@ async function reload({ views, loader }: SettingsAnswerContext): Promise<void> {
     showToast(translate('app.loadFailed'));
     return;
   }
-  views.show('channels');
-  await loader.load();
+  views.showView('channels');
+  await loader.loadData();
 }
 
 function showLiveList(context: SettingsAnswerContext, hasNewSettings: boolean): void {
@@ -95,11 +95,11 @@ function showLiveList(context: SettingsAnswerContext, hasNewSettings: boolean): 
     return;
   }
   if (hasNewSettings) {
-    context.guide.applyDisplayTimeZone();
+    context.guide.applyDisplayTz();
     context.screens.epgGrid.resetDay();
   }
   context.screens.channelList.render();
-  context.views.show('channels');
+  context.views.showView('channels');
 }
 
 function applyLocale(tabBar: Pick<TabBar, 'refresh'>): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isBusy, runDeferrableReload, type ViewerActivity } from './setup-reload';
+import { runDeferrableReload, shouldDeferSetupReload, type ViewerActivity } from './setup-reload';
 
 test.each<[Partial<ViewerActivity>, boolean]>([
   [{ top: 'channels' }, false],
@@ -9,7 +9,9 @@ test.each<[Partial<ViewerActivity>, boolean]>([
   [{ top: 'movies' }, true],
   [{ top: 'reminders' }, true],
 ])('a viewer who does %j is busy: %s', (activity, expected) => {
-  expect(isBusy({ top: 'channels', watching: false, searching: false, ...activity })).toBe(expected);
+  expect(shouldDeferSetupReload({ top: 'channels', watching: false, searching: false, ...activity })).toBe(
+    expected,
+  );
 });
 
 test.each<[string, boolean[], string[]]>([

@@ -44,16 +44,16 @@ export interface ViewerActivity {
 
 const UNDISTURBED_VIEWS: readonly ViewName[] = ['movies', 'series', 'search', 'player', 'epg', 'reminders'];
 
-export function isBusy({ top, watching, searching }: ViewerActivity): boolean {
+export function shouldDeferSetupReload({ top, watching, searching }: ViewerActivity): boolean {
   return watching || searching || UNDISTURBED_VIEWS.includes(top);
 }
 
 const logger = createLogger('App');
 
 export class SetupReload {
-  private pending = false;
+  private pendingSetupReload = false;
   /** Reloads run one after another. */
-  private queue: Promise<unknown> = Promise.resolve();
+  private deviceSetupSync: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly activity: () => ViewerActivity,
@@ -70,22 +70,22 @@ export class SetupReload {
     }
     usageEvents.track('playlist_added', added.source ?? 'url');
     showToast(translate('pairing.added'));
-    this.queue = this.queue.then(() => this.reload());
+    this.deviceSetupSync = this.deviceSetupSync.then(() => this.reloadFromDeviceSetup());
   }
 
   /** Called where the viewer has come back to the live list. */
-  readonly flushPending = (): void => {
-    if (!this.pending) return;
-    this.pending = false;
+  readonly flushPendingSetupReload = (): void => {
+    if (!this.pendingSetupReload) return;
+    this.pendingSetupReload = false;
     logger.info('Applying deferred setup reload', 'event=setup.reload.flush');
-    void this.reload();
+    void this.reloadFromDeviceSetup();
   };
 
-  private async reload(): Promise<void> {
+  private async reloadFromDeviceSetup(): Promise<void> {
     try {
       await runDeferrableReload({
-        shouldDefer: () => isBusy(this.activity()),
-        defer: (stage) => this.defer(stage),
+        shouldDefer: () => shouldDeferSetupReload(this.activity()),
+        defer: (stage) => this.deferSetupReload(stage),
         clear: clearPlaylistCache,
         reload: this.loadSources,
       });
@@ -94,8 +94,8 @@ export class SetupReload {
     }
   }
 
-  private defer(stage: string): void {
-    this.pending = true;
+  private deferSetupReload(stage: string): void {
+    this.pendingSetupReload = true;
     logger.info(
       'Deferring setup reload until Live',
       'event=setup.reload.deferred',

@@ -16,7 +16,7 @@ import type { ViewStack } from './view-stack';
 type CatalogKeys = Pick<CatalogView, 'handleAction' | 'ownsColourKeys'>;
 
 export interface ViewKeysContext {
-  readonly views: Pick<ViewStack, 'top' | 'show'>;
+  readonly views: Pick<ViewStack, 'top' | 'showView'>;
   readonly sections: Pick<Sections, 'rememberSettingsOrigin' | 'returnFromSettings'>;
   readonly playback: Pick<ChannelPlayback, 'openEpg'>;
   readonly screens: PlayerViewScreens & {
@@ -124,7 +124,7 @@ function openSettings({ screens, sections, views }: ViewKeysContext, top: ViewNa
   if (top === 'epg') screens.epgGrid.deactivateFilters();
   stopPlaying(screens);
   screens.settings.render();
-  views.show('settings');
+  views.showView('settings');
 }
 
 function leaveGuide({ screens, views }: ViewKeysContext): void {
@@ -135,7 +135,7 @@ function leaveGuide({ screens, views }: ViewKeysContext): void {
   screens.epgGrid.deactivateFilters();
   screens.tabBar.setActive('live');
   screens.channelList.render();
-  views.show('channels');
+  views.showView('channels');
 }
 
 function leaveLiveList({ screens, backToExit }: ViewKeysContext): void {

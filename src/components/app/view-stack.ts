@@ -42,7 +42,7 @@ export class ViewStack {
     return this.stack.at(-2);
   }
 
-  show(view: ViewName): void {
+  showView(view: ViewName): void {
     const { channelList, settings } = this.screens;
     if (view !== 'movies' && view !== 'series') setTabBarBackdrop('');
     if (view !== 'channels' && channelList.isEditing) channelList.exitEditMode();

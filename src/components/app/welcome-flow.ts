@@ -19,7 +19,7 @@ import { hasXtreamSource } from './xtream-accounts';
 const logger = createLogger('App');
 
 export interface WelcomeFlowContext {
-  readonly views: Pick<ViewStack, 'show'>;
+  readonly views: Pick<ViewStack, 'showView'>;
   readonly sections: Pick<Sections, 'switchSection'>;
   readonly playback: Pick<ChannelPlayback, 'openEpg'>;
   readonly screens: {
@@ -37,13 +37,13 @@ export class WelcomeFlow {
 
   constructor(private readonly context: WelcomeFlowContext) {}
 
-  open(): void {
-    this.context.views.show('channels');
+  openWelcome(): void {
+    this.context.views.showView('channels');
     this.context.screens.welcome.show();
   }
 
   /** Setup is over: the start section opens. */
-  finish(): void {
+  finishWelcome(): void {
     const { screens, sections, playback } = this.context;
     screens.welcome.hide();
     const startSection = StorageService.getStartupSection();
@@ -97,7 +97,7 @@ export class WelcomeFlow {
   openSettings(): void {
     const { screens, views } = this.context;
     screens.welcome.hide();
-    views.show('settings');
+    views.showView('settings');
     screens.settings.render();
     screens.settings.focusFirstSource();
   }
@@ -105,6 +105,6 @@ export class WelcomeFlow {
   /** Back: out of the application, or to the channels of the other sources. */
   leave(): void {
     if (StorageService.getPlaylists().length === 0) this.context.backToExit();
-    else this.finish();
+    else this.finishWelcome();
   }
 }
