@@ -1,43 +1,50 @@
-/** Lets the lines of one row that are too long for their box run slowly to their end and back. */
-
-import { queryAll } from '../toolkit/elements';
+/** Lets lines that are too long for their box run slowly to their end and back. */
 
 const PIXELS_PER_SECOND = 45;
 /** Time to read the beginning and the end. */
-const REST_MS = 1400;
-/** The text runs out towards the end of its box. */
-const FADE = 'linear-gradient(to left, transparent, black 36px)';
+const REST_MS = 2000;
 
-interface RunningLine {
-  line: HTMLElement;
+interface KnownLine {
   text: string | null;
-  animations: readonly Animation[];
+  /** Null when the text fits. */
+  running: Animation | null;
 }
 
 export class Marquee {
-  private running: RunningLine[] = [];
+  private known = new Map<HTMLElement, KnownLine>();
 
-  /** Lines carry `data-line` and hold their text in one element. Called again, a line that runs goes on. */
-  follow(row: HTMLElement | null): void {
-    const lines = row ? queryAll('[data-line]', row) : [];
-    const { running } = this;
-    const isSame =
-      lines.length === running.length &&
-      running.every(({ line, text }, place) => line === lines[place] && text === line.textContent);
-    if (isSame) return;
-    for (const animation of running.flatMap(({ animations }) => animations)) animation.cancel();
-    this.running = lines.map((line) => ({ line, text: line.textContent, animations: run(line) }));
+  /** Each line holds its text in one element. A line that ran before goes on, unless its text is another. */
+  run(lines: readonly HTMLElement[]): void {
+    const before = this.known;
+    this.known = new Map();
+    for (const line of lines) {
+      const known = before.get(line);
+      if (known?.text !== line.textContent) continue;
+      this.known.set(line, known);
+      before.delete(line);
+    }
+    for (const [line, { running }] of before) {
+      running?.cancel();
+      line.classList.remove('is-running');
+    }
+    // All are measured before the first one moves, or each would lay out the page anew.
+    const fresh = lines.filter((line) => !this.known.has(line));
+    const shifts = fresh.map((line) => line.clientWidth - line.scrollWidth);
+    for (const [place, line] of fresh.entries()) {
+      this.known.set(line, { text: line.textContent, running: start(line, shifts[place]!) });
+    }
+    for (const [line, { running }] of this.known) {
+      if (running) line.classList.add('is-running'); // a drawing has taken the mark away
+    }
   }
 }
 
-function run(line: HTMLElement): Animation[] {
-  const shift = line.clientWidth - line.scrollWidth;
+function start(line: HTMLElement, shift: number): Animation | null {
   const text = line.firstElementChild;
-  if (!text || shift >= 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return [];
-  const travel = (-shift / PIXELS_PER_SECOND) * 1000;
-  const duration = travel + 2 * REST_MS;
+  if (!text || shift >= 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return null;
+  const duration = (-shift / PIXELS_PER_SECOND) * 1000 + 2 * REST_MS;
   const end = `${shift}px`;
-  const running = text.animate(
+  return text.animate(
     [
       { translate: '0' },
       { translate: '0', offset: REST_MS / duration },
@@ -46,5 +53,4 @@ function run(line: HTMLElement): Animation[] {
     ],
     { duration, iterations: Number.POSITIVE_INFINITY, direction: 'alternate' },
   );
-  return [running, line.animate({ maskImage: [FADE, FADE] }, { fill: 'forwards' })];
 }

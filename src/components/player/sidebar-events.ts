@@ -12,7 +12,7 @@ export interface SidebarGestures {
   /** The pointer rests on a row. */
   hover(pane: SidebarPane, position: number): void;
   leave(): void;
-  scroll(pane: SidebarPane, list: Element): void;
+  scroll(pane: SidebarPane): void;
   /** One step of the wheel, on hosts whose lists don't scroll by it. */
   step(pane: SidebarPane, direction: 1 | -1): void;
 }
@@ -32,7 +32,7 @@ export function listenToSidebar(panel: HTMLElement, gestures: SidebarGestures): 
     'scroll',
     ({ target }) => {
       const list = target as Element;
-      if (list.hasAttribute('data-rows')) gestures.scroll(paneOf(list), list);
+      if (list.hasAttribute('data-rows')) gestures.scroll(paneOf(list));
     },
     true,
   );

@@ -1,6 +1,6 @@
 /** Brings the logos of the rows in sight into the sidebar, once it stands still. */
 
-import { query, queryAll } from '../toolkit/elements';
+import { queryAll } from '../toolkit/elements';
 import { morph } from '../toolkit/morph';
 import { LogoLoader } from './logo-loader';
 import { logoPicture } from './sidebar-markup';
@@ -22,12 +22,9 @@ export class SidebarLogos {
     return this.loader.hasFailed(url);
   }
 
-  loadInView(isInView: (position: number) => boolean): void {
-    const waiting = this.waitingFrames().filter((frame) => {
-      const row = frame.closest('[data-sidebar-pos]');
-      return isInView(Number(row?.getAttribute('data-sidebar-pos')));
-    });
-    this.loader.load(waiting.map(urlOf));
+  /** Asks for the logos of these rows, and for no others any more. */
+  load(rows: readonly Element[]): void {
+    this.loader.load(rows.flatMap((row) => queryAll('[data-logo-src]', row)).map(urlOf));
   }
 
   cancel(): void {
@@ -42,16 +39,13 @@ export class SidebarLogos {
   }
 
   private reveal(url: string): void {
-    for (const frame of this.waitingFrames()) {
+    const panel = this.find();
+    if (!panel) return;
+    for (const frame of queryAll('[data-logo-src]', panel)) {
       if (urlOf(frame) !== url) continue;
       frame.removeAttribute('data-logo-src');
       morph(frame, logoPicture(url));
     }
-  }
-
-  private waitingFrames(): HTMLElement[] {
-    const panel = this.find();
-    return panel && query('[data-logo-src]', panel) ? queryAll('[data-logo-src]', panel) : [];
   }
 }
 

@@ -9,33 +9,30 @@ import type { Channel } from '../../services/playlist/channel';
 import { closeBoxButton } from '../toolkit/close-box';
 import { CHEVRON_LEFT_ICON, SEARCH_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
-import type { ListRange } from '../toolkit/list-virtualizer';
+import type { VirtualColumn } from '../toolkit/virtual-column';
 import type { SidebarGroup } from './sidebar-groups';
 import type { SidebarEntry } from './sidebar-source';
 
-/** The part of a list that is drawn. */
-export interface DrawnRows {
-  range: ListRange;
-  count: number;
-  rowHeight: number;
+interface Pane {
+  column: VirtualColumn;
   /** Position of the row with the focus; null while the pane has none. */
   focused: number | null;
 }
 
-export interface GroupPane extends DrawnRows {
+export interface GroupPane extends Pane {
   groups: readonly SidebarGroup[];
   widest: SidebarGroup | undefined;
   selected: string;
 }
 
-export interface ChannelPane extends DrawnRows {
+export interface ChannelPane extends Pane {
   title: string;
   query: string;
   searchPending: boolean;
   /** The enabled sources; one alone needs no tabs. */
   tabs: readonly { id: string; name: string }[];
   selectedTab: string;
-  entryAt(position: number): SidebarEntry | undefined;
+  entries: { length: number; at(position: number): SidebarEntry | undefined };
   isPlaying(entry: SidebarEntry): boolean;
   logos: { isReady(url: string): boolean; hasFailed(url: string): boolean };
   /** Pictures wait until the panel stands still. */
@@ -52,10 +49,11 @@ export function logoPicture(url: string): SafeMarkup {
   return html`<img src="${url}" alt="" draggable="false">`;
 }
 
-function groupPaneMarkup({ groups, widest, selected, ...rows }: GroupPane): SafeMarkup {
+function groupPaneMarkup(pane: GroupPane): SafeMarkup {
+  const { groups, widest, selected } = pane;
   return html`<div class="sidebar-group is-widest" aria-hidden="true">${widest && groupContent(widest)}</div>
     <h2 class="panel-title">${translate('common.groups')}</h2>
-    ${rowsMarkup(rows, (position, place, isFocused) => {
+    ${rowsMarkup(pane, groups.length, (position, place, isFocused) => {
       const group = groups[position]!;
       const marks = `${group.id === selected ? 'selected' : ''} ${group.nested ? 'is-nested' : ''} ${isFocused}`;
       return html`<div class="sidebar-group ${marks}" data-key="group:${group.id}" data-focusable
@@ -69,7 +67,7 @@ function groupContent({ label, builtin, count }: SidebarGroup): SafeMarkup {
 }
 
 function channelPaneMarkup(pane: ChannelPane): SafeMarkup {
-  const { title, query, searchPending, tabs, selectedTab, focused } = pane;
+  const { title, query, searchPending, tabs, selectedTab, entries, focused } = pane;
   const tab = tabs.find(({ id }) => id === selectedTab);
   const placeholder = tab
     ? translate('search.sidebarPlaylist', { name: tab.name })
@@ -82,8 +80,8 @@ function channelPaneMarkup(pane: ChannelPane): SafeMarkup {
         data-search-query="${query}" data-search-pending="${searchPending}">
     </label>
     ${tabs.length > 1 ? tabsMarkup(tabs, selectedTab) : null}
-    ${rowsMarkup(pane, (position, place, isFocused) => {
-      const entry = pane.entryAt(position);
+    ${rowsMarkup(pane, entries.length, (position, place, isFocused) => {
+      const entry = entries.at(position);
       return entry ? channelRow(pane, entry, position, place, isFocused) : null;
     })}`;
 }
@@ -101,14 +99,16 @@ function tabsMarkup(tabs: ChannelPane['tabs'], selected: string): SafeMarkup {
 
 /** Rows stand at their place in a spacer as high as all of them. */
 function rowsMarkup(
-  { range, count, rowHeight, focused }: DrawnRows,
+  { column, focused }: Pane,
+  count: number,
   row: (position: number, place: string, isFocused: string) => SafeMarkup | null,
 ): SafeMarkup {
+  const { start, end } = column.rangeOf(count);
   const rows: (SafeMarkup | null)[] = [];
-  for (let position = range.start; position < range.end; position++) {
-    rows.push(row(position, `top: ${position * rowHeight}px`, position === focused ? 'focused' : ''));
+  for (let position = start; position < end; position++) {
+    rows.push(row(position, `top: ${column.topOf(position)}px`, position === focused ? 'focused' : ''));
   }
-  return html`<div class="sidebar-rows" data-rows><div class="sidebar-spacer" style="height: ${count * rowHeight}px">${rows}</div></div>`;
+  return html`<div class="sidebar-rows" data-rows><div class="sidebar-spacer" style="height: ${column.topOf(count)}px">${rows}</div></div>`;
 }
 
 function channelRow(

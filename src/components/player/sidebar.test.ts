@@ -160,10 +160,12 @@ test('hides after a while, but not while the viewer types', async () => {
   sidebar.show();
   vi.advanceTimersByTime(4999);
   press('up', 'select');
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(64_000);
   expect(sidebar.visible).toBe(true);
   field().dispatchEvent(new KeyboardEvent('keydown', { keyCode: 40, bubbles: true } as KeyboardEventInit));
-  vi.advanceTimersByTime(5000);
+  vi.advanceTimersByTime(4999); // the time to choose counts from here
+  expect(sidebar.visible).toBe(true);
+  vi.advanceTimersByTime(1);
   expect(sidebar.visible).toBe(false);
 });
 

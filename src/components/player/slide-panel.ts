@@ -13,6 +13,10 @@ export class SlidePanel {
     return this.find();
   }
 
+  get isOpen(): boolean {
+    return this.open;
+  }
+
   /** Settles when the panel stands still; false when it was closed meanwhile. */
   slideIn(): Promise<boolean> {
     const { element } = this;
