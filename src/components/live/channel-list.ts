@@ -2,7 +2,11 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
-import { stationTitle } from '../../services/stations/station-versions';
+import {
+  cachedChannelVersionGroups,
+  prepareChannelVersions,
+  stationTitle,
+} from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
@@ -29,6 +33,8 @@ export class ChannelList {
   private readonly view: ListView;
   private readonly focus: ListFocus;
   private readonly keys: ListKeysContext;
+  /** The source the viewer wants next, while its stations are built. */
+  private nextPlaylist: string | null = null;
 
   constructor(
     private readonly container: HTMLElement,
@@ -88,7 +94,7 @@ export class ChannelList {
       actions,
       focus: this.focus,
       selectGroup: (id) => this.selectGroup(id),
-      selectPlaylist: (id) => this.switchPlaylist(id),
+      selectPlaylist: (id) => void this.switchPlaylist(id),
       toggleCategoryView: () => this.toggleCategoryView(),
     };
     this.listen();
@@ -224,9 +230,11 @@ export class ChannelList {
     this.render();
   }
 
-  private switchPlaylist(id: string): void {
-    const { currentGroup, currentPlaylist } = this.contents;
-    if (id === currentPlaylist && currentGroup === ALL_CHANNELS) return;
+  /** The list stays as it is until the source's stations are there. */
+  private async switchPlaylist(id: string): Promise<void> {
+    this.nextPlaylist = id;
+    if (!cachedChannelVersionGroups(id)) await prepareChannelVersions(id);
+    if (this.nextPlaylist !== id) return; // the viewer has gone elsewhere
     this.setLocation(ALL_CHANNELS, id);
     this.render();
   }
@@ -253,6 +261,7 @@ export class ChannelList {
   /** Neither drawn nor stored here. */
   private setLocation(group: string, playlist: string): void {
     const { contents } = this;
+    this.nextPlaylist = null;
     if (group === contents.currentGroup && playlist === contents.currentPlaylist) return;
     contents.currentGroup = group;
     contents.currentPlaylist = playlist;

@@ -15,7 +15,7 @@ export type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
 const stationCache = new StationCache(channelStore, () => StorageService.getPreferredLiveVersions());
 
 /** Global channel index to station, made once for each list of stations. */
-const stationMaps = new WeakMap<readonly ChannelVersionGroup[], ReadonlyMap<number, ChannelVersionGroup>>();
+const stationMaps = new WeakMap<readonly ChannelVersionGroup[], Map<number, ChannelVersionGroup>>();
 
 /** The stations of one source ('' for all), built at once when they aren't there yet. */
 export function channelVersionGroups(playlistId = ''): ChannelVersionGroup[] {
@@ -99,11 +99,10 @@ export function stationTitle({ displayName, idle }: ChannelVersionGroup): string
 function stationMap(stations: readonly ChannelVersionGroup[]): ReadonlyMap<number, ChannelVersionGroup> {
   let map = stationMaps.get(stations);
   if (!map) {
-    map = new Map(
-      stations.flatMap((station) =>
-        station.versions.map(({ globalIndex }) => [globalIndex, station] as const),
-      ),
-    );
+    map = new Map();
+    for (const station of stations) {
+      for (const { globalIndex } of station.versions) map.set(globalIndex, station);
+    }
     stationMaps.set(stations, map);
   }
   return map;
