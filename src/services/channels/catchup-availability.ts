@@ -2,6 +2,7 @@ import { CONFIG } from '../../config/config';
 import type { Channel } from '../playlist/channel';
 import { isSourceEnabled } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
+import { sourceCredentials } from '../streams/xtream-urls';
 import { createXtreamClient } from '../xtream/xtream-client';
 import type { XtreamArchiveListing } from '../xtream/xtream-records';
 
@@ -102,10 +103,8 @@ async function requestStoredAccount(
   streamId: string,
 ): Promise<XtreamArchiveListing[] | null> {
   const source = StorageService.getPlaylists().find(({ id }) => id === accountId);
-  if (source?.source !== 'xtream' || !source.xtream || !isSourceEnabled(source)) return null;
-  return createXtreamClient({ baseUrl: source.url, ...source.xtream }, accountId).getArchiveListings(
-    streamId,
-  );
+  const credentials = source && isSourceEnabled(source) ? sourceCredentials(source) : null;
+  return credentials && createXtreamClient(credentials, accountId).getArchiveListings(streamId);
 }
 
 export const catchupAvailability = new CatchupAvailability(requestStoredAccount);

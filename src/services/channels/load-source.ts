@@ -7,6 +7,7 @@ import {
   type LiveOutput,
   normalizeLiveOutput,
   resolveLiveOutput,
+  sourceCredentials,
   type XtreamCredentials,
   xtreamPlaylistUrl,
 } from '../streams/xtream-urls';
@@ -18,11 +19,6 @@ import { applyXtreamCatchup } from './xtream-archive';
 const LOAD_TIMEOUT_MS = 60_000;
 
 const logger = createLogger('Playlist');
-
-/** The account of an Xtream source; null for all others. */
-export function sourceCredentials(source: PlaylistSource): XtreamCredentials | null {
-  return source.source === 'xtream' && source.xtream ? { ...source.xtream, baseUrl: source.url } : null;
-}
 
 /** @param load number of the source in this run, for the log */
 export async function loadSource(

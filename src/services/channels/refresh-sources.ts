@@ -3,7 +3,8 @@ import { createLogger } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
-import { loadSource, sourceCredentials } from './load-source';
+import { sourceCredentials } from '../streams/xtream-urls';
+import { loadSource } from './load-source';
 import { SourceMerge } from './source-merge';
 
 export interface PlaylistLoadProgress {

@@ -2,8 +2,7 @@
 import { createLogger } from '../log/logger';
 import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
 import type { PlaylistSource } from '../sources/playlist-source';
-import { normalizeXtreamBaseUrl, xtreamEpgUrl } from '../streams/xtream-urls';
-import { sourceCredentials } from './load-source';
+import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
 import { eachInTurns, runInTurns } from './page-turns';
 
 const logger = createLogger('Playlist');

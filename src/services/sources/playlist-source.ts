@@ -1,11 +1,11 @@
 /** The viewer's sources of channels, and the names they are shown under. */
 
-export type LiveOutput = 'auto' | 'ts' | 'm3u8';
+export type LiveOutputSetting = 'auto' | 'ts' | 'm3u8';
 
 export interface XtreamAccount {
   username: string;
   password: string;
-  liveOutput?: LiveOutput;
+  liveOutput?: LiveOutputSetting;
 }
 
 export interface PlaylistSource {

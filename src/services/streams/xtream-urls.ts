@@ -1,14 +1,11 @@
 /** Addresses of an Xtream Codes account: building them, and reading the account back out of them. */
+import type { LiveOutputSetting, PlaylistSource, XtreamAccount } from '../sources/playlist-source';
 
-export type LiveOutput = 'ts' | 'm3u8';
-export type LiveOutputSetting = LiveOutput | 'auto';
+export type LiveOutput = Exclude<LiveOutputSetting, 'auto'>;
 
-export interface XtreamCredentials {
+export interface XtreamCredentials extends XtreamAccount {
   /** Server address as the viewer entered it. */
   baseUrl: string;
-  username: string;
-  password: string;
-  liveOutput?: LiveOutputSetting;
 }
 
 /** What a stream address reveals. */
@@ -16,6 +13,11 @@ export interface XtreamStreamRef {
   credentials: XtreamCredentials;
   streamId: string;
   output: LiveOutput;
+}
+
+/** The account of an Xtream source; null for all others. */
+export function sourceCredentials({ source, url, xtream }: PlaylistSource): XtreamCredentials | null {
+  return source === 'xtream' && xtream ? { ...xtream, baseUrl: url } : null;
 }
 
 export function normalizeXtreamBaseUrl(text: string): string {
