@@ -37,7 +37,7 @@ export class LiveActions {
   /** The action column is entered on it. */
   lastAction: LiveActionId = 'favorites';
   private readonly countries = new ChecklistPicker();
-  private readonly reloadPrompt = new ConfirmationPrompt();
+  private readonly reloadPrompt = new ConfirmationPrompt('reload-prompt');
 
   constructor(private readonly context: LiveActionsContext) {}
 

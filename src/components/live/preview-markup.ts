@@ -23,7 +23,7 @@ export function renderPreviewPane(previewed: PreviewedChannel | null): SafeMarku
     <div class="preview-video focus-ring-only" data-key="mini-video" ${previewed ? html`data-focusable data-mini-fullscreen` : null}>
       <div class="preview-slot" data-mini-video-slot>${
         previewed
-          ? renderLogo(previewed.channel, previewed.name, previewed.failedLogos)
+          ? null
           : html`<span class="preview-glyph">${raw(PLAY_OUTLINE_ICON)}</span>
               <p class="preview-empty">${translate('channel.previewEmpty')}</p>`
       }</div>
