@@ -25,6 +25,9 @@ class LiveVideo {
   get seekable() {
     return { length: 1, start: () => this.window[0], end: () => this.window[1] };
   }
+  get buffered() {
+    return this.seekable;
+  }
   land(seconds: number): void {
     this.position = seconds;
   }
@@ -36,7 +39,7 @@ class LiveVideo {
   }
 }
 
-function timeshift(window: [number, number], position: number) {
+function timeshift(window: [number, number], position: number, isMpegts = false) {
   const video = new LiveVideo(window, position);
   const state = newPlayerState();
   state.videoEl = video as unknown as HTMLVideoElement;
@@ -50,7 +53,7 @@ function timeshift(window: [number, number], position: number) {
   const seeking = new Seeking({
     state,
     osd,
-    isMpegtsActive: () => false,
+    isMpegtsActive: () => isMpegts,
     refreshProgress: () => {},
     saveCatchupProgress: () => {},
   });
@@ -89,4 +92,12 @@ test('a seek that lands elsewhere is asked once more, then accepted', () => {
   }
   expect(video.asked).toEqual([50, 50]);
   expect(state.playback.pendingSeekTarget).toBeNull();
+});
+
+test('an archive that the MPEG-TS engine has read to its end goes back as far as its data is still there', () => {
+  const { video, state, seeking } = timeshift([310, 600], 500, true);
+  video.duration = 600;
+  state.catchupInfo = { start: 0, end: 600, title: '', description: '', icon: '' };
+  seeking.seekToFraction(0);
+  expect(video.asked).toEqual([310]);
 });

@@ -29,7 +29,7 @@ const ARRIVED_SECS = 1;
 export interface SeekingContext {
   readonly state: PlayerState;
   readonly osd: Pick<PlayerOsd, 'isVisible' | 'show' | 'render' | 'resetTimer' | 'updateMessage'>;
-  /** The MPEG-TS engine plays: the element then offers positions whose data is gone. */
+  /** The MPEG-TS engine plays: the element then offers positions whose data is gone for good. */
   isMpegtsActive(): boolean;
   refreshProgress(): void;
   saveCatchupProgress(): void;
@@ -215,7 +215,11 @@ export class Seeking {
       const latest = window.end - DVR_GO_LIVE_PAD;
       return seconds >= latest ? latest : Math.max(seconds, oldestDvrTarget(window));
     }
-    return hasLength(video) ? Math.min(video.duration, Math.max(0, seconds)) : null;
+    if (!hasLength(video)) return null;
+    const { buffered } = video;
+    const earliest =
+      this.context.isMpegtsActive() && buffered.length > 0 ? buffered.start(buffered.length - 1) : 0;
+    return Math.min(video.duration, Math.max(earliest, seconds));
   }
 
   private holdScrubPreview(now: number): void {
