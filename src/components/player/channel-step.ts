@@ -5,8 +5,8 @@ import type { Channel } from '../../services/playlist/channel';
 import { categoryStationChannels } from '../../services/stations/category-stations';
 import { cachedChannelVersionGroups, nextDistinctStation } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
+import type { LiveScope } from '../live/live-scope';
 import type { PlayerState } from './player-state';
-import type { LiveScope } from './player-types';
 
 /** The index to play; -1 for none. Leaves the scope when the channel is no longer in it. */
 export function steppedChannel(state: PlayerState, direction: 1 | -1): number {

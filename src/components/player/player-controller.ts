@@ -6,11 +6,12 @@ import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
 import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
+import type { LiveScope } from '../live/live-scope';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import type { ShownPresentation } from './live-playback';
 import { handleAction, type PlayerKeysContext } from './player-keys';
 import { assemblePlayer, type PlayerParts, type StreamLoader } from './player-parts';
-import type { LiveScope, OsdActions } from './player-types';
+import type { OsdActions } from './player-types';
 import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
 
 const log = createLogger('Player');

@@ -4,7 +4,8 @@ import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import type { VariantFacts } from '../../services/tracks/manifest-tracks';
-import type { LiveScope, Presentation } from './player-types';
+import type { LiveScope } from '../live/live-scope';
+import type { Presentation } from './player-types';
 
 /**
  * One playback, from its start to the next start or stop. Timers and late answers keep the record they began

@@ -4,9 +4,6 @@ import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import type { DvrState } from './dvr-window';
 
-export type { LiveScope } from '../live/live-scope';
-export type { DvrState, DvrWindow } from './dvr-window';
-
 /** Where the picture is drawn: nowhere, in the live list's preview, or on the whole screen. */
 export type Presentation = 'idle' | 'mini' | 'full';
 

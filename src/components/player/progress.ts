@@ -109,7 +109,7 @@ export class ProgressKeeper {
  * The stream's own length where it can be believed: a connection that the provider closes early leaves a
  * finite but short one behind.
  */
-export function archiveDuration(streamDuration: number | undefined, programmeLength: number): number {
+function archiveDuration(streamDuration: number | undefined, programmeLength: number): number {
   const isWhole = Number.isFinite(streamDuration) && streamDuration! >= programmeLength * WHOLE_PROGRAMME;
   return isWhole ? streamDuration! : programmeLength;
 }

@@ -252,7 +252,7 @@ export class Seeking {
 }
 
 /** A little after the window's start, which moves on while the seek runs. */
-export function oldestDvrTarget({ start, end, length }: DvrWindow): number {
+function oldestDvrTarget({ start, end, length }: DvrWindow): number {
   return Math.min(end - DVR_GO_LIVE_PAD, start + Math.min(DVR_OLDEST_PAD, length / 2));
 }
 

@@ -86,7 +86,7 @@ export function dashTextSource(
 }
 
 /** Segments whose times the manifest lists, from a little before the position on. */
-export function timelineSegments(timeline: Element, template: Template, track: Track): DashTextSegment[] {
+function timelineSegments(timeline: Element, template: Template, track: Track): DashTextSegment[] {
   const { timescale, timeOffset, startNumber } = template;
   const from =
     track.position === undefined
@@ -108,7 +108,7 @@ export function timelineSegments(timeline: Element, template: Template, track: T
 }
 
 /** Segments of one length, counted from the start. */
-export function numberedSegments(template: Template, track: Track): DashTextSegment[] {
+function numberedSegments(template: Template, track: Track): DashTextSegment[] {
   const { duration, timescale, startNumber, timeOffset } = template;
   const length = duration / timescale;
   if (!(length > 0)) return [];
@@ -132,7 +132,7 @@ export function numberedSegments(template: Template, track: Track): DashTextSegm
 }
 
 /** Segments that the manifest names one by one. */
-export function segmentListSegments(chain: Element[], track: Track): DashTextSegment[] {
+function segmentListSegments(chain: Element[], track: Track): DashTextSegment[] {
   const lists = chain.flatMap((level) => childrenNamed(level, 'SegmentList'));
   const deepest = lists.at(-1);
   if (!deepest) return [];

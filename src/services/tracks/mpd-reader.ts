@@ -81,7 +81,7 @@ export function parseMpd(text: string, manifestUrl = '', position?: number): Mpd
 }
 
 /** The DRM that the manifest asks for, or null. */
-export function detectMpdDrm(root: Element): MpdDrm | null {
+function detectMpdDrm(root: Element): MpdDrm | null {
   const schemes = descendantsNamed(root, 'ContentProtection')
     .map((element) => (element.getAttribute('schemeIdUri') ?? '').toLowerCase())
     .filter((scheme) => scheme !== '' && scheme !== GENERIC_PROTECTION);

@@ -25,7 +25,7 @@ export function readClearKeys(value: unknown): ClearKeys | null {
 }
 
 /** 32 hexadecimal digits from hexadecimal or base64 (URL-safe or not); empty for anything else. */
-export function normalizeKeyId(value: unknown, base64Only: boolean): string {
+function normalizeKeyId(value: unknown, base64Only: boolean): string {
   const text = typeof value === 'string' ? value.trim() : '';
   if (!base64Only && HEX_KEY.test(text)) return text.toLowerCase();
   const encoded = BASE64_KEY.exec(text)?.[1]?.replaceAll('-', '+').replaceAll('_', '/');

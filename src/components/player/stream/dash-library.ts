@@ -29,7 +29,7 @@ async function importShaka(): Promise<DashLibrary> {
 }
 
 /** Throws when the host can't run the engine. */
-export function prepareDashEngine(shaka: DashLibrary): DashLibrary {
+function prepareDashEngine(shaka: DashLibrary): DashLibrary {
   shaka.polyfill.installAll();
   if (!shaka.Player.isBrowserSupported()) {
     throw new Error('This browser lacks the media source or encrypted media features of the DASH engine');

@@ -134,7 +134,7 @@ function splitStyle(
 }
 
 /** One line: "key system|licence|headers|…". */
-export function parseLegacyDrm(text: string): DrmConfig {
+function parseLegacyDrm(text: string): DrmConfig {
   const parts = text.split('|').map((part) => part.trim());
   const [system = '', license = '', headers = ''] = parts;
   switch (keySystemOf(system)) {
@@ -160,7 +160,7 @@ export function parseLegacyDrm(text: string): DrmConfig {
 }
 
 /** A JSON object of key systems. PlayReady wins, then Widevine, then ClearKey, wherever they stand. */
-export function parseInputstreamDrm(text: string): DrmConfig {
+function parseInputstreamDrm(text: string): DrmConfig {
   const systems = parseObject(text);
   if (!systems) return { type: 'unsupported', value: 'invalid inputstream.adaptive.drm' };
   const entryOf = (wanted: KeySystem) =>
@@ -211,7 +211,7 @@ function clearKeyEntry(entry: unknown): DrmConfig {
 }
 
 /** The names in a key system's entry that mean nothing to playback. */
-export function unsupportedDrmOptions(entry: JsonObject, system: KeySystem): string[] {
+function unsupportedDrmOptions(entry: JsonObject, system: KeySystem): string[] {
   const license = ['server_url', ...(system === 'playready' ? [] : ['req_headers'])];
   if (system === 'clearkey') license.push('keyids');
   const unknown = (value: unknown, known: readonly string[], prefix = ''): string[] =>
@@ -230,7 +230,7 @@ export function unsupportedDrmOptions(entry: JsonObject, system: KeySystem): str
 }
 
 /** ClearKey from its keys in any form, or from the address that gives them. */
-export function clearKeyConfig(
+function clearKeyConfig(
   value: unknown,
   headers: Record<string, string>,
   unsupportedOptions: string[],

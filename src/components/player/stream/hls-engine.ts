@@ -59,7 +59,7 @@ export function loadWithHls(
 }
 
 /** The engine's tracks and facts in the player's terms. */
-export function hlsEngine(hls: Hls): PlaybackEngine {
+function hlsEngine(hls: Hls): PlaybackEngine {
   return {
     audioOptions: () => hlsAudioOptions(hls.audioTracks, hls.audioTrack),
     setAudioTrack(index) {
