@@ -195,11 +195,11 @@ export class Screens {
     // Only once the player has come back from here is it known whether the channel goes on in the preview, and is
     // everything stored that was watched.
     setTimeout(() => {
+      if (app.views.top !== 'channels') return;
       this.checkPreview();
-      const isStopped = !player.isMini() && app.views.top === 'channels';
-      if (isStopped) channelList.clearPreview();
-      if (app.views.top === 'channels') channelList.render();
-      if (isStopped) app.setupReload.flushPendingSetupReload();
+      if (!player.isMini()) channelList.clearPreview();
+      channelList.render();
+      if (!player.isMini()) app.setupReload.flushPendingSetupReload();
     });
   }
 
