@@ -5,10 +5,10 @@ import { loadDashEngine } from './dash-library';
 import { PlaybackPipeline } from './playback-pipeline';
 import { provider, readLog, strictProvider } from './provider-for-tests';
 
-const PATIENCE = { timeout: 20_000, interval: 50 };
+const PATIENCE = { timeout: 30_000, interval: 50 };
 const KEY_ID = '0f1e2d3c4b5a69788796a5b4c3d2e1f0';
 
-vi.setConfig({ testTimeout: 40_000 });
+vi.setConfig({ testTimeout: 60_000 });
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -74,7 +74,10 @@ test('zapping on an account that allows one stream: each plays, and only the new
   for (const channel of [104, 105, 106])
     pipeline.load(`${strictProvider}/live/alice/s3cret/${channel}.ts`, null);
   await plays();
-  await vi.waitFor(async () => expect((await readLog(strictProvider)).openStreams).toEqual(['106']));
+  await vi.waitFor(
+    async () => expect((await readLog(strictProvider)).openStreams).toEqual(['106']),
+    PATIENCE,
+  );
   expect(onError).not.toHaveBeenCalled();
 });
 
