@@ -19,7 +19,6 @@ export interface EpisodePanelCallbacks {
 export class EpisodePanel {
   private readonly element = document.createElement('div');
   private readonly panel = new SlidePanel(() => this.element);
-  private isVisible = false;
   private episodes: readonly VodPlayback[] = [];
   private playingId = '';
   private focusIdx = 0;
@@ -37,7 +36,7 @@ export class EpisodePanel {
   }
 
   get visible(): boolean {
-    return this.isVisible;
+    return this.panel.isOpen;
   }
 
   show(episodes: readonly VodPlayback[], playingItemId: string): void {
@@ -45,16 +44,13 @@ export class EpisodePanel {
     this.playingId = playingItemId;
     const playing = episodes.findIndex(({ itemId }) => itemId === playingItemId);
     this.focusIdx = Math.max(0, playing);
-    this.isVisible = true;
     this.render();
     void this.panel.slideIn();
     this.revealFocused();
   }
 
   hide(): void {
-    if (!this.isVisible) return;
-    this.isVisible = false;
-    void this.panel.slideOut();
+    if (this.visible) void this.panel.slideOut();
   }
 
   handleAction(action: KeyAction): void {

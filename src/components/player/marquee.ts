@@ -2,7 +2,9 @@
 
 const PIXELS_PER_SECOND = 45;
 /** Time to read the beginning and the end. */
-const REST_MS = 2000;
+const REST_MS = 2500;
+/** At the end of its box a line fades out; the text runs on until its last letter is clear of that. */
+const FADE_WIDTH = 28;
 
 interface KnownLine {
   text: string | null;
@@ -42,8 +44,9 @@ export class Marquee {
 function start(line: HTMLElement, shift: number): Animation | null {
   const text = line.firstElementChild;
   if (!text || shift >= 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return null;
-  const duration = (-shift / PIXELS_PER_SECOND) * 1000 + 2 * REST_MS;
-  const end = `${shift}px`;
+  const distance = FADE_WIDTH - shift;
+  const duration = (distance / PIXELS_PER_SECOND) * 1000 + 2 * REST_MS;
+  const end = `${-distance}px`;
   return text.animate(
     [
       { translate: '0' },

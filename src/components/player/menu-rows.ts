@@ -6,6 +6,7 @@ import type { Channel } from '../../services/playlist/channel';
 import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
 import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
 import {
+  ARROW_DOWN_ICON,
   AUDIO_ICON,
   CALENDAR_ICON,
   CLOUD_DOWNLOAD_ICON,
@@ -162,8 +163,13 @@ function trackRow(action: MenuActionId, track: TrackMenuEntry): MenuRow {
     trackIndex: track.index,
     isChosen: track.active,
     isUnavailable: !track.available,
-    glyph: track.online ? CLOUD_DOWNLOAD_ICON : undefined,
+    glyph: trackGlyph(track),
   };
+}
+
+function trackGlyph({ online, more }: TrackMenuEntry): string | undefined {
+  if (more) return ARROW_DOWN_ICON;
+  return online ? CLOUD_DOWNLOAD_ICON : undefined;
 }
 
 function volumeRow({ volume }: MenuSources): MenuRow[] {

@@ -75,7 +75,7 @@ function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): Sa
       </div>
     </div>
     ${block?.progress}
-    ${aboutMarkup(description, catchup ? null : snapshot.upcoming)}`;
+    ${aboutMarkup(description, block && !catchup ? snapshot.upcoming : null)}`;
 }
 
 function programmeBlock(snapshot: OsdSnapshot): ProgrammeBlock | null {

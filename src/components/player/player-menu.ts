@@ -16,7 +16,6 @@ const HIDE_MS = 5000;
 const VOLUME_STEP = 0.05;
 
 export class PlayerMenu {
-  private isVisible = false;
   private mode: MenuMode = 'main';
   /** A picker was opened alone: there is no main list to go back to, and it stays until something is chosen. */
   private pickerOnly = false;
@@ -60,7 +59,7 @@ export class PlayerMenu {
   }
 
   get visible(): boolean {
-    return this.isVisible;
+    return this.panel.isOpen;
   }
 
   /** Left and right change the volume now. */
@@ -69,7 +68,7 @@ export class PlayerMenu {
   }
 
   show(): void {
-    if (this.isVisible) return;
+    if (this.visible) return;
     this.pickerOnly = false;
     this.reveal();
     this.openMain();
@@ -88,8 +87,7 @@ export class PlayerMenu {
   }
 
   hide(): void {
-    if (!this.isVisible) return;
-    this.isVisible = false;
+    if (!this.visible) return;
     clearTimeout(this.timer);
     void this.panel.slideOut();
   }
@@ -133,9 +131,7 @@ export class PlayerMenu {
   }
 
   private reveal(): void {
-    if (this.isVisible) return;
-    this.isVisible = true;
-    void this.panel.slideIn();
+    if (!this.visible) void this.panel.slideIn();
   }
 
   private openMain(): void {
@@ -149,7 +145,7 @@ export class PlayerMenu {
   private openSubtitles(): void {
     this.open('subtitles', ({ isChosen }) => isChosen === true); // "Off" is the chosen one without a track
     void this.loadOnlineSubtitles().then((hasChanged) => {
-      if (hasChanged && this.isVisible && this.mode === 'subtitles') this.refreshTracks();
+      if (hasChanged && this.visible && this.mode === 'subtitles') this.refreshTracks();
     });
   }
 
@@ -263,16 +259,13 @@ export class PlayerMenu {
   }
 
   private render(): void {
-    const { element, mode } = this;
+    const { mode } = this;
+    const { element } = this.panel;
     this.rows = menuRows(mode, this.sources);
     this.focusIdx = Math.min(this.focusIdx, this.rows.length - 1);
     if (!element) return;
     const playing = mode === 'main' ? this.getCurrentChannel()?.name : undefined;
     morph(element, menuMarkup(mode, this.rows, this.focusIdx, playing ?? null));
-  }
-
-  private get element(): HTMLElement | null {
-    return this.panel.element;
   }
 }
 

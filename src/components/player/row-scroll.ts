@@ -1,7 +1,7 @@
 /** Keeps a panel's focused row in view without moving anything but its list. */
 
-/** So much of the neighbouring row shows, too. */
-const PEEK = 40;
+/** So much of the neighbouring row shows, too; at the bottom the list fades out there. */
+const PEEK = 48;
 
 /** Scrolls the list by the shortest way; `scrollIntoView` would also pull at the page around a sliding panel. */
 export function revealRow(list: HTMLElement | null, row: HTMLElement | null): void {

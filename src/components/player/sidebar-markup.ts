@@ -32,6 +32,8 @@ export interface ChannelPane extends Pane {
   /** The enabled sources; one alone needs no tabs. */
   tabs: readonly { id: string; name: string }[];
   selectedTab: string;
+  /** Length of the highest channel number. */
+  numberDigits: number;
   entries: { length: number; at(position: number): SidebarEntry | undefined };
   isPlaying(entry: SidebarEntry): boolean;
   logos: { isReady(url: string): boolean; hasFailed(url: string): boolean };
@@ -41,7 +43,8 @@ export interface ChannelPane extends Pane {
 
 export function sidebarMarkup(groups: GroupPane, channels: ChannelPane): SafeMarkup {
   return html`<section class="sidebar-groups" data-pane="groups">${groupPaneMarkup(groups)}</section>
-    <section class="sidebar-channels" data-pane="channels">${channelPaneMarkup(channels)}</section>`;
+    <section class="sidebar-channels" data-pane="channels"
+      style="--number-digits: ${channels.numberDigits}">${channelPaneMarkup(channels)}</section>`;
 }
 
 /** The logo as it is drawn once it is ready. */

@@ -1,7 +1,7 @@
 /** What the pointer does to the open sidebar: resting at the screen's edge opens the groups, leaving closes. */
 
-/** Width of the channels' pane: all that shows while the groups are closed. */
-export const CHANNEL_PANE_WIDTH = 420;
+/** All that shows while the groups are closed: the channels' pane, and the margin at the screen's edge. */
+const CLOSED_WIDTH = 420 + 72;
 /** While the groups' pane can't be measured. */
 const GROUP_PANE_WIDTH = 280;
 /** How far beyond the panel a pointer is still on its way back. */
@@ -34,7 +34,7 @@ export class SidebarPointer {
   /** A pointer further right has left the sidebar. */
   get dismissX(): number {
     const groups = this.context.isGroupsOpen() ? this.context.groupPaneWidth() || GROUP_PANE_WIDTH : 0;
-    return CHANNEL_PANE_WIDTH + groups + DISMISS_MARGIN;
+    return CLOSED_WIDTH + groups + DISMISS_MARGIN;
   }
 
   /** True when the move was used. */
@@ -60,7 +60,7 @@ export class SidebarPointer {
       return true;
     }
     if (this.exitTimer === undefined) return false;
-    if (x <= CHANNEL_PANE_WIDTH) this.endExit();
+    if (x <= CLOSED_WIDTH) this.endExit();
     return true;
   }
 

@@ -118,6 +118,7 @@ export class SidebarView {
       searchPending: source.searchPending,
       tabs: channelStore.playlistTabs,
       selectedTab: source.playlist,
+      numberDigits: String(channelStore.channels.length).length,
       entries: source,
       column: this.columns.channels,
       focused: focus.shownIn('channels'),
