@@ -71,6 +71,21 @@ test('a hidden window takes a channel down and brings it back, unless it was sto
   expect(loader.loads).toHaveLength(2);
 });
 
+test('an archive that can only be opened at its beginning waits for the window instead', async () => {
+  const { player, loader } = setUpPlayer({
+    channels: [channel('a', { catchupSource: 'http://provider.test/archive' })],
+  });
+  loader.isMpegts = true;
+  player.play(0, { start: 1_700_000_000, end: 1_700_003_600, title: 'Film', description: '', icon: '' });
+  await playing();
+  player.suspend();
+  player.suspend();
+  expect(video().paused).toBe(true);
+  player.resume();
+  await playing();
+  expect(loader.loads).toHaveLength(1);
+});
+
 test('a channel is remembered after five seconds without a break', async () => {
   const remember = vi.spyOn(StorageService, 'touchRecentlyWatchedLive');
   const { player } = setUpPlayer({ channels: [channel('a'), channel('b')] });

@@ -37,7 +37,7 @@ export interface LivePlaybackContext {
   readonly layout: PictureLayout;
   readonly progress: ProgressKeeper;
   readonly tracks: Pick<TrackController, 'suspend'>;
-  readonly pipeline: Pick<PlaybackPipeline, 'destroy'>;
+  readonly pipeline: Pick<PlaybackPipeline, 'destroy' | 'isMpegtsActive'>;
   readonly buffering: Pick<BufferingIndicator, 'clear'>;
   readonly startupWatchdog: StartupWatchdog;
   readonly stallWatchdog: StallWatchdog;
@@ -49,7 +49,7 @@ export interface LivePlaybackContext {
 }
 
 export class LivePlayback {
-  /** The window was hidden while a channel played, which was taken down for that time. */
+  /** The window was hidden while a channel played, which was taken down or paused for that time. */
   private wasPlayingBeforeHide = false;
 
   constructor(private readonly context: LivePlaybackContext) {}
@@ -185,6 +185,10 @@ export class LivePlayback {
       const resumeSecs = Math.max(shownPosition(state), state.playback.pendingResumeSecs);
       state.catchupInfo = { ...state.catchupInfo, resumeSecs };
     }
+    if (this.losesItsPlace()) {
+      state.videoEl.pause();
+      return;
+    }
     this.context.stallWatchdog.stop();
     tracks.suspend();
     pipeline.destroy();
@@ -197,6 +201,11 @@ export class LivePlayback {
     restoreAvplay(videoEl);
     if (playback.startupPending && videoEl.readyState < HAVE_PICTURE) this.context.startupWatchdog.start();
     if (!currentChannel || !this.wasPlayingBeforeHide) return;
+    if (this.losesItsPlace()) {
+      this.forgetSuspension();
+      videoEl.play().catch(() => {}); // refused: stays paused, and the display says so
+      return;
+    }
     this.playResolved(
       currentChannel,
       currentIndex,
@@ -209,6 +218,11 @@ export class LivePlayback {
   /** What was taken down for a hidden window doesn't come back with it. */
   forgetSuspension(): void {
     this.wasPlayingBeforeHide = false;
+  }
+
+  /** An archive over MPEG-TS can only be opened at its beginning. */
+  private losesItsPlace(): boolean {
+    return this.state.catchupInfo !== null && this.context.pipeline.isMpegtsActive();
   }
 
   private get state(): PlayerState {
