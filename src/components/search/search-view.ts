@@ -4,7 +4,9 @@ import { translate } from '../../i18n/translate';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { channelStore } from '../../services/channels/channel-store';
 import type { CatchupInfo } from '../../services/guide/guide-types';
-import { searchChannelsLocally } from '../../services/search/field-search';
+import type { Channel } from '../../services/playlist/channel';
+import { channelSearchFields, searchChannelsLocally } from '../../services/search/field-search';
+import { ListSearchClient } from '../../services/search/list-search-client';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
 import { quietPage } from '../app/quiet-page';
@@ -35,6 +37,9 @@ type SearchAppView = Pick<
 export class SearchView implements SearchAppView {
   private active = false;
   private pending: ReturnType<typeof setTimeout> | undefined;
+  /** The latest text; answers to an earlier one are late. */
+  private query = '';
+  private readonly client = new ListSearchClient<Channel>('search', 'fields', channelSearchFields);
   private readonly nav: SpatialNavigator;
 
   constructor(
@@ -55,6 +60,7 @@ export class SearchView implements SearchAppView {
   deactivate(): void {
     this.active = false;
     clearTimeout(this.pending);
+    this.client.release();
   }
 
   scheduleQuery(text: string): void {
@@ -65,8 +71,10 @@ export class SearchView implements SearchAppView {
   async setQuery(text: string): Promise<void> {
     clearTimeout(this.pending);
     const query = text.trim();
-    const found = query ? searchChannelsLocally(channelStore.channels, query).slice(0, MAX_RESULTS) : [];
-    const rows = found.map((channel) => {
+    this.query = query;
+    const found = query ? await this.find(query) : [];
+    if (query !== this.query) return;
+    const rows = found.slice(0, MAX_RESULTS).map((channel) => {
       const index = channelStore.indexOf(channel);
       return html`<button type="button" class="plain-row" data-key="ch:${index}" data-focusable
         data-channel-index="${index}"><span class="plain-row-name">${channel.name}</span
@@ -113,4 +121,14 @@ export class SearchView implements SearchAppView {
   }
 
   dismissPrompt(): void {}
+
+  /** In the background; when that fails, here. */
+  private async find(query: string): Promise<Channel[]> {
+    const { channels } = channelStore;
+    try {
+      return await this.client.query(channels, query);
+    } catch {
+      return query === this.query ? searchChannelsLocally(channels, query) : [];
+    }
+  }
 }
