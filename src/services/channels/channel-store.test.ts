@@ -95,10 +95,11 @@ test('the next start reads the cache; a source must fail twice before it is left
   expect(names((await nextStart()).channels)).toEqual(['One', 'Two']);
   expect(requests).toEqual([]);
 
-  hosts.delete('b.tv');
+  hosts.set('b.tv', () => new Response('<!doctype html><p>We are back soon'));
   expect(names(await store.refresh())).toEqual(['One']);
   expect(StorageService.getPlaylistFailStreaks()).toEqual({ b: 1 });
   expect(names((await nextStart()).channels)).toEqual(['One', 'Two']);
+  hosts.delete('b.tv');
   await store.refresh();
   expect(names((await nextStart()).channels)).toEqual(['One']);
 });

@@ -34,6 +34,9 @@ export async function loadSource(
     const issues = result.issues.slice(0, 5).map(({ code, line }) => `${code}@${line}`);
     logger.warn('Playlist diagnostics:', issues.join(', '));
   }
+  // An error page in the playlist's place: the source has failed, and still has its channels.
+  const refusal = result.issues.find(({ code }) => code === 'wrong-format');
+  if (refusal) throw new Error(refusal.message);
   logger.info(
     `Parsed ${result.channels.length} channels, ${result.groups.length} groups`,
     ...(result.epgUrl ? ['| epg:', result.epgUrl] : []),
