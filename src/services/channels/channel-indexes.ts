@@ -127,14 +127,17 @@ export class ChannelIndexes {
     this.positions.set(key, position);
   }
 
-  /** -1 for a key that several channels have. Hardly ever asked for, so built only then. */
+  /**
+   * Of the channels whose older key is another than their stream key; -1 for one that several have. Only asked for
+   * keys that no channel has any more, so built only then.
+   */
   private urlKeyPositions(): Map<string, number> {
     if (!this.positionsByUrlKey) {
       const positions = new Map<string, number>();
-      for (const [position, channel] of this.channels.entries()) {
+      this.channels.forEach((channel, position) => {
         const key = urlKey(channel);
-        positions.set(key, positions.has(key) ? -1 : position);
-      }
+        if (key !== streamKey(channel)) positions.set(key, positions.has(key) ? -1 : position);
+      });
       this.positionsByUrlKey = positions;
     }
     return this.positionsByUrlKey;

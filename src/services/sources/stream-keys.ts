@@ -68,7 +68,9 @@ export function streamKey(channel: Addressed): string {
 
 /** The key of earlier versions; older records are still found under it. */
 export function urlKey(channel: Addressed): string {
-  return fnv1aHex(cutAt(cutAt(channel.url ?? '', '#'), '?'));
+  const url = channel.url ?? '';
+  const address = cutAt(cutAt(url, '#'), '?');
+  return address === url ? streamKey(channel) : fnv1aHex(address); // the same for most, and already known
 }
 
 function cutAt(text: string, mark: string): string {
