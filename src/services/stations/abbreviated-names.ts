@@ -21,14 +21,17 @@ export function* foldAbbreviatedStations(
   batch: number,
 ): Generator<void, ChannelVersionGroup[]> {
   const shortStations = new Map<string, ShortStation>();
+  const endings = new Set<string>();
   for (let i = 0; i < stations.length; i++) {
     if (i % batch === batch - 1) yield;
-    if (endsInAbbreviation(keyWords[i]!))
-      shortStations.set(inMarket(stations[i]!, keyWords[i]!), { short: i });
+    const ending = shortEnding(keyWords[i]!);
+    if (!ending) continue;
+    endings.add(ending);
+    shortStations.set(inMarket(stations[i]!, keyWords[i]!), { short: i });
   }
   for (let i = 0; i < stations.length; i++) {
     if (i % batch === batch - 1) yield;
-    for (const name of abbreviations(keyWords[i]!)) {
+    for (const name of abbreviations(keyWords[i]!, endings)) {
       const station = shortStations.get(inMarket(stations[i]!, name));
       if (station) station.long = station.long === undefined ? i : null;
     }
@@ -39,13 +42,15 @@ export function* foldAbbreviatedStations(
   return pairs.length ? merge(stations, pairs) : stations;
 }
 
-function endsInAbbreviation(keyWords: string): boolean {
-  const lastWord = keyWords.length - 1 - keyWords.lastIndexOf(' ');
-  return lastWord < keyWords.length && lastWord >= MIN_ABBREVIATION && lastWord <= MAX_ABBREVIATION;
+/** The last of several words when it may be an abbreviation, else ''. */
+function shortEnding(keyWords: string): string {
+  const start = keyWords.lastIndexOf(' ') + 1;
+  const length = keyWords.length - start;
+  return start > 0 && length >= MIN_ABBREVIATION && length <= MAX_ABBREVIATION ? keyWords.slice(start) : '';
 }
 
-/** "sky sport news" may be listed as "sky sn"; the first word always stays. */
-function abbreviations(keyWords: string): string[] {
+/** "sky sport news" may be listed as "sky sn"; the first word always stays. Only names with a wanted ending. */
+function abbreviations(keyWords: string, endings: ReadonlySet<string>): string[] {
   const words = keyWords.split(' ');
   const names: string[] = [];
   let abbreviation = '';
@@ -54,7 +59,7 @@ function abbreviations(keyWords: string): string[] {
     const part = /^[0-9]+$/.test(word) ? word : /^[a-z]+$/.test(word) ? word.charAt(0) : '';
     if (!part || abbreviation.length + part.length > MAX_ABBREVIATION) break;
     abbreviation = part + abbreviation;
-    if (kept <= words.length - 2 && abbreviation.length >= MIN_ABBREVIATION) {
+    if (kept <= words.length - 2 && endings.has(abbreviation)) {
       names.push(`${words.slice(0, kept).join(' ')} ${abbreviation}`);
     }
   }
