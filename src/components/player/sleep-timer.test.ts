@@ -43,6 +43,14 @@ test('warns a minute before, and then stops', () => {
   expect([timer.choice, stop.mock.calls.length]).toEqual([0, 1]);
 });
 
+test('a new choice takes the warning back', () => {
+  timer.set(30);
+  vi.advanceTimersByTime(29.5 * MINUTE);
+  timer.set(60);
+  vi.advanceTimersByTime(MINUTE);
+  expect([notice(), stop.mock.calls.length]).toEqual([undefined, 0]);
+});
+
 test('any key in the last minute switches it off, and does nothing else', () => {
   timer.set(30);
   vi.advanceTimersByTime(29.5 * MINUTE);

@@ -2,7 +2,7 @@
 
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../../services/log/logger';
-import { showToast } from '../toolkit/toast';
+import { hideToast, showToast } from '../toolkit/toast';
 
 const log = createLogger('SleepTimer');
 
@@ -53,6 +53,7 @@ export class SleepTimer {
   set(choice: SleepChoice): void {
     clearTimeout(this.warnTimer);
     clearTimeout(this.fireTimer);
+    if (this.warning) hideToast(translate('player.sleepWarning'));
     this.warning = false;
     this.endsAt = 0;
     this.chosen = choice;

@@ -12,6 +12,11 @@ export function showToast(text: string, duration = 3000): void {
   hiding = setTimeout(() => element?.classList.remove('visible'), duration);
 }
 
+/** Takes a notice away that is no longer true, unless another has replaced it. */
+export function hideToast(text: string): void {
+  if (element?.textContent === text) element.classList.remove('visible');
+}
+
 function createToast(): HTMLElement {
   const toast = document.createElement('div');
   toast.className = 'toast';
