@@ -15,10 +15,18 @@ export interface DvrState extends DvrWindow {
   atLiveEdge: boolean;
 }
 
-/** None for a stream of known length, or when no more than `minimum` seconds can be reached. */
-export function dvrWindow(ranges: TimeRanges, duration: number, minimum: number): DvrWindow | null {
+/**
+ * None for a stream of known length, or when no more than `minimum` seconds can be reached.
+ * @param oldest where the provider's own window begins; what the element still holds from before ends in a gap
+ */
+export function dvrWindow(
+  ranges: TimeRanges,
+  duration: number,
+  minimum: number,
+  oldest = 0,
+): DvrWindow | null {
   if (duration !== Number.POSITIVE_INFINITY || ranges.length === 0) return null;
-  const start = ranges.start(ranges.length - 1);
+  const start = Math.max(oldest, ranges.start(ranges.length - 1));
   const end = ranges.end(ranges.length - 1);
   const length = end - start;
   return Number.isFinite(length) && length > minimum ? { start, end, length } : null;

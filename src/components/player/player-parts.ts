@@ -119,6 +119,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     state,
     osd,
     isMpegtsActive: () => pipeline.isMpegtsActive(),
+    liveStart: () => pipeline.liveStart(),
     refreshProgress,
     saveCatchupProgress: () => progress.saveCatchupProgress(),
   });

@@ -68,6 +68,9 @@ export class FakeLoader implements StreamLoader {
   streamInfo(): null {
     return null;
   }
+  liveStart(): null {
+    return null;
+  }
   drmLabel(): '' {
     return '';
   }

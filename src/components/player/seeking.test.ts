@@ -7,6 +7,8 @@ class LiveVideo {
   duration = Number.POSITIVE_INFINITY;
   paused = false;
   seeking = false;
+  /** Where the provider's window begins, as the engine knows it. */
+  liveStart: number | null = null;
   /** Every position it was asked for. */
   readonly asked: number[] = [];
 
@@ -54,6 +56,7 @@ function timeshift(window: [number, number], position: number, isMpegts = false)
     state,
     osd,
     isMpegtsActive: () => isMpegts,
+    liveStart: () => video.liveStart,
     refreshProgress: () => {},
     saveCatchupProgress: () => {},
   });
@@ -76,7 +79,8 @@ test('rewind and fast forward stay three seconds inside the window of a live str
 test('a stream paused until its place is gone goes on at the oldest point', () => {
   const { video, seeking } = timeshift([0, 120], 100);
   seeking.pauseToggle();
-  video.window = [180, 300];
+  video.window = [0, 300]; // the element still counts what it holds
+  video.liveStart = 180;
   seeking.pauseToggle();
   expect(video.asked).toEqual([183]);
   expect(video.paused).toBe(false);

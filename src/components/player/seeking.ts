@@ -31,6 +31,8 @@ export interface SeekingContext {
   readonly osd: Pick<PlayerOsd, 'isVisible' | 'show' | 'render' | 'resetTimer' | 'updateMessage'>;
   /** The MPEG-TS engine plays: the element then offers positions whose data is gone for good. */
   isMpegtsActive(): boolean;
+  /** The oldest position of a live stream that the provider still has; null when unknown. */
+  liveStart(): number | null;
   refreshProgress(): void;
   saveCatchupProgress(): void;
 }
@@ -68,7 +70,7 @@ export class Seeking {
     const { videoEl, vod, catchupInfo } = this.state;
     if (!videoEl || vod || catchupInfo) return null;
     const ranges = this.context.isMpegtsActive() ? videoEl.buffered : videoEl.seekable;
-    return dvrWindow(ranges, videoEl.duration, DVR_MIN_WINDOW);
+    return dvrWindow(ranges, videoEl.duration, DVR_MIN_WINDOW, this.context.liveStart() ?? 0);
   }
 
   /** A key press; presses in a row go further and further. */

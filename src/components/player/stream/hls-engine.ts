@@ -83,6 +83,7 @@ function hlsEngine(hls: Hls): PlaybackEngine {
         audioChannels: hls.audioTracks[hls.audioTrack]?.channels ?? '',
       };
     },
+    liveStart: () => hls.latestLevelDetails?.fragmentStart ?? null,
     destroy: () => hls.destroy(),
   };
 }

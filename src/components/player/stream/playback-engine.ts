@@ -23,6 +23,8 @@ export interface PlaybackEngine {
   /** -1 switches subtitles off. */
   setSubtitleTrack(index: number): boolean;
   streamInfo(): EngineStreamInfo | null;
+  /** The oldest position of a live stream that the provider still has; null when unknown. */
+  liveStart?(): number | null;
   /** Nothing, or a promise that settles once the engine has let go of the media element. */
   destroy(): void | Promise<void>;
 }

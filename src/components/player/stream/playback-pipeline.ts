@@ -154,6 +154,11 @@ export class PlaybackPipeline {
     return this.engine?.adapter.streamInfo() ?? null;
   }
 
+  /** The oldest position of a live stream that the provider still has; null when unknown. */
+  liveStart(): number | null {
+    return this.engine?.adapter.liveStart?.() ?? null;
+  }
+
   /** "Widevine", "ClearKey", "PlayReady", or empty. */
   drmLabel(): DrmLabel {
     return this.activeDrm;
