@@ -1,10 +1,10 @@
 /** Where the focus goes in the live list: among rows that are only drawn near the window, and between columns. */
 
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import type { VirtualColumn } from '../toolkit/virtual-column';
 import type { ListContents } from './list-contents';
 import type { LiveActions } from './live-actions';
 import type { LivePreview } from './live-preview';
-import type { VirtualColumn } from './virtual-column';
 
 export interface ListFocusContext {
   readonly container: HTMLElement;

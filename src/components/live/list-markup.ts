@@ -8,6 +8,7 @@ import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { stationTitle } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
+import type { VirtualColumn } from '../toolkit/virtual-column';
 import { renderActionColumn } from './action-column';
 import type { ListContents } from './list-contents';
 import type { ListEditor } from './list-editor';
@@ -17,7 +18,9 @@ import { renderPreviewPane } from './preview-markup';
 import { regionHeader } from './rail-entries';
 import { railMarkup } from './rail-markup';
 import { classNames, type RowMarks, renderLiveGroup, renderRecentItem } from './row-markup';
-import { COLUMN_FADE, type VirtualColumn } from './virtual-column';
+
+/** At the bottom of a column rows run out under its edge. */
+export const COLUMN_FADE = 80;
 
 /** It lies over the top of the rail. */
 const REGION_HEADER_HEIGHT = 42;

@@ -1,16 +1,16 @@
 /** Draws the live list, and keeps its scroll positions and its focus from one drawing to the next. */
 
 import { morph } from '../toolkit/morph';
-import { ScrollGuard } from '../toolkit/scroll-guard';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { type ListMarkupContext, listMarkup, stationRowsMarkup } from './list-markup';
+import { VirtualColumn } from '../toolkit/virtual-column';
+import { COLUMN_FADE, type ListMarkupContext, listMarkup, stationRowsMarkup } from './list-markup';
 import type { LivePreview } from './live-preview';
-import { VirtualColumn } from './virtual-column';
 
 /** An 84 px row and a gap. */
 const CHANNEL_ROW_STRIDE = 88;
 /** A 60 px row and its margin. */
 const GROUP_ROW_STRIDE = 68;
+const ASSUMED_HEIGHT = 900;
 
 export interface ListViewContext extends Omit<ListMarkupContext, 'rail' | 'channels' | 'failedLogos'> {
   readonly container: HTMLElement;
@@ -38,17 +38,17 @@ export class ListView {
   private logoFrame = 0;
 
   constructor(private readonly context: ListViewContext) {
-    const guard = new ScrollGuard();
+    const height = { fade: COLUMN_FADE, assumedHeight: ASSUMED_HEIGHT };
     this.rail = new VirtualColumn({
       element: () => this.find('.group-list'),
       rowHeight: GROUP_ROW_STRIDE,
-      guard,
+      ...height,
       draw: () => this.draw(false),
     });
     this.channels = new VirtualColumn({
       element: () => this.find('.channel-column'),
       rowHeight: CHANNEL_ROW_STRIDE,
-      guard,
+      ...height,
       draw: () => this.drawStations(),
     });
   }
