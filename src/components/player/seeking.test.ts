@@ -98,10 +98,11 @@ test('a seek that lands elsewhere is asked once more, then accepted', () => {
   expect(state.playback.pendingSeekTarget).toBeNull();
 });
 
-test('an archive that the MPEG-TS engine has read to its end goes back as far as its data is still there', () => {
+test('in an archive that the MPEG-TS engine has read to its end, seeks stay inside what it holds', () => {
   const { video, state, seeking } = timeshift([310, 600], 500, true);
   video.duration = 600;
   state.catchupInfo = { start: 0, end: 600, title: '', description: '', icon: '' };
   seeking.seekToFraction(0);
-  expect(video.asked).toEqual([310]);
+  seeking.seekBy(900);
+  expect(video.asked).toEqual([310, 599.9]);
 });

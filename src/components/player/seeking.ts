@@ -23,6 +23,8 @@ const {
 } = CONFIG.PLAYER;
 
 const DVR_TICK_MS = 1000;
+/** At the very end of its data the MPEG-TS engine would look for more. */
+const BUFFER_END_PAD_SECS = 0.1;
 /** A position this close to the wanted one is the wanted one. */
 const ARRIVED_SECS = 1;
 
@@ -218,10 +220,13 @@ export class Seeking {
       return seconds >= latest ? latest : Math.max(seconds, oldestDvrTarget(window));
     }
     if (!hasLength(video)) return null;
+    let [earliest, latest] = [0, video.duration];
     const { buffered } = video;
-    const earliest =
-      this.context.isMpegtsActive() && buffered.length > 0 ? buffered.start(buffered.length - 1) : 0;
-    return Math.min(video.duration, Math.max(earliest, seconds));
+    if (this.context.isMpegtsActive() && buffered.length > 0) {
+      earliest = buffered.start(buffered.length - 1);
+      latest = buffered.end(buffered.length - 1) - BUFFER_END_PAD_SECS;
+    }
+    return Math.min(latest, Math.max(earliest, seconds));
   }
 
   private holdScrubPreview(now: number): void {
