@@ -6,7 +6,10 @@ import { WelcomeScreen } from './welcome-screen';
 type Account = Awaited<ReturnType<XtreamClient['getAccountInfo']>>;
 
 const { getAccountInfo } = vi.hoisted(() => ({ getAccountInfo: vi.fn<() => Promise<unknown>>() }));
-vi.mock('../../services/xtream/xtream-client', () => ({ createXtreamClient: () => ({ getAccountInfo }) }));
+vi.mock('../../services/xtream/xtream-client', () => ({
+  createXtreamClient: () => ({ getAccountInfo }),
+  forgetXtreamRefusal: () => {},
+}));
 
 const GOOD = { auth: true } as Account;
 const REFUSED = { auth: false } as Account;

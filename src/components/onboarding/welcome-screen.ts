@@ -6,7 +6,7 @@ import { pairingSupported } from '../../services/pairing/pairing-support';
 import { demoSource, isDemoOffered } from '../../services/sources/demo-source';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
-import { createXtreamClient } from '../../services/xtream/xtream-client';
+import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
 import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -196,6 +196,7 @@ export class WelcomeScreen {
     const check = new AbortController();
     this.check = check;
     this.setStatus('busy', translate('settings.checking'));
+    forgetXtreamRefusal(login);
     const account = await createXtreamClient(login)
       .getAccountInfo(check.signal)
       .catch(() => null);

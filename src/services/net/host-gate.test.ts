@@ -40,6 +40,8 @@ test('refusals pause the host for longer each time, until it answers again', asy
   }
   await gate.run('a', async () => {});
   await expect(gate.run('a', refuse)).rejects.toMatchObject({ retryInMs: 30_000 });
+  gate.resume('a');
+  expect(await gate.run('a', async () => 'something else')).toBe('something else');
 });
 
 test('the gap widens with every refusal, to eight times at most, and stays so', async () => {

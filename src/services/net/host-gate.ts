@@ -73,6 +73,11 @@ export class HostGate {
     return Math.max(0, (this.hosts.get(host)?.pausedUntil ?? 0) - this.now());
   }
 
+  /** Ends a host's pause: someone asks it for something else than what it refused. */
+  resume(host: string): void {
+    this.state(host).pausedUntil = 0;
+  }
+
   private state(host: string): HostState {
     const known = this.hosts.get(host);
     if (known) return known;

@@ -142,11 +142,19 @@ export function createXtreamClient(credentials: XtreamCredentials, accountId = '
   };
 }
 
+/** Before a login that was typed anew is checked: the provider may have refused the one before. */
+export function forgetXtreamRefusal(credentials: XtreamCredentials): void {
+  xtreamGate.resume(hostOf(xtreamApiUrl(credentials)));
+}
+
+function hostOf(url: string): string {
+  return URL.parse(url)?.host ?? url;
+}
+
 async function requestXtreamJson(url: string, limits: Limits, signal?: AbortSignal): Promise<unknown> {
   try {
-    const host = URL.parse(url)?.host ?? url;
     const text = await xtreamGate.run(
-      host,
+      hostOf(url),
       () => fetchText(url, limits.maxBytes, limits.timeoutMs, signal),
       signal,
     );
