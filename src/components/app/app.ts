@@ -146,6 +146,7 @@ export class App implements AppParts {
     mountPointerBack(() => pointerBack(this));
     installBoxClosing(() => this.back());
     new PointerEdges(this).initSidebarTrigger();
+    document.body.addEventListener('nav:hover', () => this.screens.tabBar.blur()); // only one thing has the focus
   }
 
   private bindReminderLifecycle(): void {

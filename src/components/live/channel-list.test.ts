@@ -246,3 +246,13 @@ test('an unfinished programme says how far it was seen, and goes once the archiv
   await vi.waitFor(() => expect(textOf('.column-message')).toEqual(['Nothing watched yet']));
   expect(played).toEqual([]);
 });
+
+test('a key brings the focus back that the pointer took away, also at the end of the list', async () => {
+  await showChannels('UK | NEWS > One', 'UK | NEWS > Two');
+  list.render();
+  press('down');
+  container.dispatchEvent(new PointerEvent('pointerleave'));
+  expect(focused()).toBeNull();
+  press('down');
+  expect(focused()?.textContent?.trim()).toBe('Two');
+});

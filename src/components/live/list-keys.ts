@@ -28,6 +28,7 @@ const COLOUR_ACTIONS = { red: 'favorites', green: 'favorite-mode', blue: 'fullsc
 /** True only for arrows that were used: the others are the application's. */
 export function handleListKey(context: ListKeysContext, action: KeyAction, detail?: KeyDetail): boolean {
   const { focus, navigator } = context;
+  if (navigator.focused) navigator.focus(navigator.focused); // the pointer may have taken the mark away
   switch (action) {
     case 'up':
     case 'down':

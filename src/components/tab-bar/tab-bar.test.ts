@@ -103,6 +103,10 @@ test('the search field keeps text and caret while the bar is drawn again', () =>
   expect(press('down')).toEqual([]);
   expect(press('back')).toEqual(['close']);
   expect([bar.searchOpen, bar.focused, field().value]).toEqual([false, true, '']);
+
+  press('select');
+  field().blur();
+  expect(press('left', 'down')).toEqual(['close', 'return search']); // the application names the section before
 });
 
 test('the account menu switches accounts and closes', () => {
@@ -114,6 +118,11 @@ test('the account menu switches accounts and closes', () => {
   expect(document.querySelector('.account-menu')).not.toBeNull();
   press('left');
   expect(document.querySelector('.account-menu')).toBeNull();
+
+  bar.blur();
+  document.querySelector<HTMLElement>('.account-button')!.click();
+  expect(press('down', 'select')).toEqual(['account Bob']);
+  expect(bar.focused).toBe(false);
 });
 
 test.each([

@@ -60,8 +60,9 @@ export class TabBar {
     return this.isShown;
   }
 
+  /** The account menu takes the keys also when the pointer has opened it. */
   get focused(): boolean {
-    return this.hasFocus;
+    return this.hasFocus || (this.parts?.switcher.menuOpen ?? false);
   }
 
   get searchOpen(): boolean {
@@ -137,7 +138,7 @@ export class TabBar {
   /** The keys while the bar has the focus. */
   handleAction(action: KeyAction): void {
     const { parts } = this;
-    if (!this.hasFocus || !parts) return;
+    if (!this.focused || !parts) return;
     if (parts.switcher.menuOpen) {
       parts.switcher.handleAction(action);
       return;
@@ -157,6 +158,7 @@ export class TabBar {
         break;
       case 'down':
       case 'back':
+        if (this.searchExpanded && !parts.search.text.trim()) this.closeSearch(); // there are no results to go to
         this.focusIndex = this.indexOf(this.active);
         this.blur();
         this.handlers.onReturn(this.active);
