@@ -102,9 +102,9 @@ export class WelcomeFlow {
     screens.settings.focusFirstSource();
   }
 
-  /** Back: out of the application, or to the channels of the other sources. */
+  /** Back: out of the application, or to the settings, where one more source was to be added. */
   leave(): void {
     if (StorageService.getPlaylists().length === 0) this.context.backToExit();
-    else this.finishWelcome();
+    else this.openSettings();
   }
 }
