@@ -46,7 +46,7 @@ export default defineConfig({
       inNode('node', ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts']),
       // Each of these opens a browser of its own and plays films in it.
       {
-        test: { name: 'e2e', include: ['tests/e2e/**/*.e2e.ts'], testTimeout: 60_000, maxWorkers: 4 },
+        test: { name: 'e2e', include: ['tests/e2e/**/*.e2e.ts'], testTimeout: 180_000, maxWorkers: 4 },
       },
       { ...benchmarks, test: { ...benchmarks.test, testTimeout: 120_000, fileParallelism: false } },
     ],

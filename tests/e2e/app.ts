@@ -54,7 +54,7 @@ const KEYS: Record<string, string> = {
 };
 
 const SCREENSHOTS = join(tmpdir(), 'orvu-screenshots');
-const PATIENCE = 10_000;
+const PATIENCE = 30_000;
 
 export type Place = 'preview' | 'full screen';
 

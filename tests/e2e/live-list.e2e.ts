@@ -61,3 +61,34 @@ test('a preview ends, its stream too, when its channel leaves the list', async (
   await app.see('Select a channel to preview');
   await expect.poll(() => provider.log.openStreams()).toEqual([]);
 });
+
+test('names that are markup show as text, wherever they stand', async () => {
+  const provider = await sampleProvider();
+  const name = '<img src=x onerror=stop>';
+  const stream = `${provider.url}/live/alice/s3cret/103`;
+  const entries = ['.ts', '.m3u8'].map(
+    (ending) => `#EXTINF:-1 tvg-name="${name}" group-title="${name}",x\n${stream}${ending}\n`,
+  );
+  provider.answer('/list.m3u', { body: `#EXTM3U\n${entries.join('')}` });
+  const { stored } = withPlaylist(`${provider.url}/list.m3u`);
+  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  const sees = (place: string) => app.see(`${place}:has-text("${name}")`);
+
+  await sees('.group-row');
+  await sees('.channel-row');
+  await app.press('ok');
+  await sees('.channel-version-dialog');
+  await app.press('ok');
+  await app.playing('preview');
+  await sees('.preview-pane');
+  await app.press('ok');
+  await app.playing('full screen');
+  await sees('#player-osd');
+  await app.press('back', 'left');
+  await sees('.sidebar-row');
+  await app.press('left');
+  await sees('.sidebar-group');
+  await app.press('green');
+  await sees('.toast');
+  expect(await app.page.locator('img[src="x"]').count()).toBe(0);
+});

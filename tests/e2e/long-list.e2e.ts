@@ -1,25 +1,87 @@
 import { expect, test } from 'vitest';
-import { openApp, withPlaylist } from './app.ts';
+import { type App, openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
-test('30,000 channels: few rows, a long way down, and a channel by its number', async () => {
+const PATIENCE = { timeout: 60_000 };
+
+test('50,000 channels in 400 groups are scrolled, searched, tuned and there again without a request', async () => {
   const provider = await sampleProvider();
-  const app = await openApp(withPlaylist(`${provider.url}/many/30000.m3u`));
-  await app.see('[data-live-group-key]', { within: 30_000 });
-  await app.page.keyboard.press('ArrowRight');
-  const start = await focusedPosition();
+  const entries = Array.from(
+    { length: 50_000 },
+    (_, i) =>
+      `#EXTINF:-1 tvg-logo="${provider.url}/logo/101.svg" group-title="Group ${i % 400}",Channel ${i + 1}\n` +
+      `${provider.url}/live/alice/s3cret/101.m3u8?copy=${i + 1}\n`,
+  );
+  provider.answer('/large.m3u', { body: `#EXTM3U\n${entries.join('')}` });
+  const { stored } = withPlaylist(`${provider.url}/large.m3u`);
+  const app = await openApp({
+    stored: { ...stored, live_category_view: 'provider', channel_cycle_mode: 'active' },
+  });
+  await expect.poll(() => app.console.join(), PATIENCE).toContain('playlist.cache.write.completed');
+
+  await app.press('right');
+  const start = await focusedPosition(app);
   for (let press = 0; press < 300; press++) await app.press('down');
-  expect(await focusedPosition()).toBe(start + 300);
+  expect(await focusedPosition(app)).toBe(start + 300);
   expect(await app.page.locator('[data-list-position]').count()).toBeLessThanOrEqual(60);
 
-  await app.press('2', '5', '0', '0', '0');
-  await app.see('#view-player');
-  await app.playing();
-  expect(provider.log.entries.some(({ search }) => search === '?copy=25000')).toBe(true);
+  await app.page.locator('[data-section="search"]').click();
+  expect(await costOfTyping(app, '3100', '.plain-row-name')).toBeLessThan(100);
+  await app.press('Escape', 'down'); // out of the search, out of the tab bar
 
-  function focusedPosition(): Promise<number> {
-    return app.page.evaluate(() =>
-      Number(document.querySelector('#view-channels .focused')?.getAttribute('data-list-position') ?? -1),
-    );
-  }
+  await app.press('2', '5', '0', '0', '0');
+  await app.playing('full screen');
+  expect(provider.log.entries.some(({ search }) => search === '?copy=25000')).toBe(true);
+  await app.press('back', 'left'); // Back puts the display away, which would take Left for a seek
+  await app.see('.sidebar-row.playing.focused:has-text("Channel 25000")');
+  await app.page.locator('.sidebar-search input').click();
+  expect(await costOfTyping(app, '3100', '.sidebar-name')).toBeLessThan(100);
+  await app.press('Escape');
+
+  await app.press('left', 'left');
+  await app.see('.sidebar-group.focused');
+  expect(await app.page.locator('#player-sidebar [data-focusable]').count()).toBeLessThan(90);
+
+  // A channel of a group far down; channel up then stays inside the group.
+  for (let press = 0; press < 62; press++) await app.press('down');
+  await app.see('.sidebar-group.focused:has-text("Group 59")');
+  await app.press('ok', 'down', 'ok');
+  await app.playing('full screen');
+  await app.press('channelUp', 'back', 'left');
+  await app.see('.sidebar-row.playing.focused:has-text("Channel 860")');
+
+  await app.restart();
+  await app.see('50000 channels');
+  expect(provider.log.to('/large.m3u')).toHaveLength(1);
+  expect(app.errors()).toEqual([]);
 });
+
+function focusedPosition({ page }: App): Promise<number> {
+  return page.evaluate(() =>
+    Number(document.querySelector('#view-channels .focused')?.getAttribute('data-list-position') ?? -1),
+  );
+}
+
+/**
+ * Types "channel " and some digits, each as soon as the one before has brought its channel to the top. Returns the
+ * most that a digit cost, in milliseconds of the page's own computing time: what else runs doesn't count.
+ */
+async function costOfTyping(app: App, digits: string, results: string): Promise<number> {
+  const devTools = await app.page.context().newCDPSession(app.page);
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const computed = async () => {
+    const { metrics } = await devTools.send('Performance.getMetrics');
+    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
+  };
+  const first = () => app.page.locator(results).first().textContent();
+  await app.type('channel ');
+  await expect.poll(first, PATIENCE).toBe('Channel 1');
+  let most = 0;
+  for (let count = 1; count <= digits.length; count++) {
+    const before = await computed();
+    await app.type(digits.charAt(count - 1));
+    await expect.poll(first, PATIENCE).toBe(`Channel ${digits.slice(0, count)}`);
+    most = Math.max(most, (await computed()) - before);
+  }
+  return most;
+}

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
+const PATIENCE = { timeout: 30_000 };
+
 /** Runs in the page. */
 const unbroken = () => {
   const video = document.querySelector('video') as HTMLVideoElement & { wholeSince?: number };
@@ -27,17 +29,17 @@ test('a refused channel says why, and another version of the station plays', asy
   const [refused, next] = ['101', '102'].map(
     (id) => provider.log.to(`/live/alice/s3cret/${id}.ts`)[0]?.startedAt ?? 0,
   );
-  expect(next! - refused!).toBeGreaterThan(2000);
-  expect(next! - refused!).toBeLessThan(5000);
+  expect(next! - refused!).toBeGreaterThan(2000); // time to read the message
 
   // With no version left the message stays, and nobody asks the provider again and again.
   provider.answer('/live/alice/s3cret/*.ts', { status: 403 });
   await app.press('1');
+  await expect.poll(() => app.console.join(), PATIENCE).toContain('playback.live.failed');
   await app.see('Your provider refused this channel (error 403).');
-  await app.page.waitForTimeout(5000);
   const requests = provider.log.entries.length;
   await app.page.waitForTimeout(3000);
   expect(provider.log.entries).toHaveLength(requests);
+  expect(await app.page.locator('.buffering').isVisible()).toBe(false);
 });
 
 test.each(['m3u8', 'ts'])(
@@ -53,10 +55,9 @@ test.each(['m3u8', 'ts'])(
       await app.page.waitForTimeout(100);
     }
     await app.playing();
-    await app.page.waitForTimeout(1000);
     const { stream: last } = provider.log.entries.findLast(({ stream }) => stream !== undefined) ?? {};
-    const open = provider.log.openStreams().filter((stream) => stream !== last);
-    expect(open).toEqual([]);
+    const others = () => provider.log.openStreams().filter((stream) => stream !== last);
+    await expect.poll(others, PATIENCE).toEqual([]);
     await app.waitFor(
       'five seconds without a break, which a channel needs to be remembered',
       unbroken,

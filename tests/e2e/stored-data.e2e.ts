@@ -1,39 +1,56 @@
 import { expect, test } from 'vitest';
-import { openApp, withPlaylist } from './app.ts';
+import { streamKey } from '../../src/services/sources/stream-keys.ts';
+import { type App, openApp, withPlaylist } from './app.ts';
+import { findPart } from './part.ts';
 import { sampleProvider } from './sample.ts';
 
 const FAVORITES = '[data-group="builtin:favorites"]';
 
-/** Stars the first channel of the list in favourite mode. */
-async function starFirstChannel(app: Awaited<ReturnType<typeof openApp>>): Promise<void> {
+/** Stars a channel in favourite mode. */
+async function star(app: App, name = ''): Promise<void> {
   await app.see('[data-live-group-key]');
   await app.press('green');
-  await app.page.locator('[data-live-group-key]').first().click();
+  await app.page.locator('[data-live-group-key]', { hasText: name }).first().click();
   await app.press('back');
 }
 
-const countOf = (app: Awaited<ReturnType<typeof openApp>>) =>
+const countOf = (app: App) =>
   app.page
     .locator(FAVORITES)
     .textContent()
     .then((text) => Number(/\d+$/.exec(text?.trim() ?? '')?.[0]));
 
-test('a favourite stays one when the provider changes the order and the tokens of its addresses', async () => {
+test('edits and favourites stay with their channels when the provider changes its order and its tokens', async () => {
   const provider = await sampleProvider();
-  const serve = (address: string) =>
-    provider.answer('/list.m3u', { body: `#EXTM3U\n#EXTINF:-1,One\n${provider.url}${address}\n` });
-  serve('/s/one.m3u8?b=2&Token=abc&a=1#x');
-  const app = await openApp(withPlaylist(`${provider.url}/list.m3u`));
-  await starFirstChannel(app);
-  expect(await countOf(app)).toBe(1);
-  serve('/s/one.m3u8?a=1&b=2&token=zzz');
+  const serve = (channels: string[], query: string) => {
+    const entries = channels.map((name) => `#EXTINF:-1 group-title="News",${name}\n${urlOf(name)}${query}\n`);
+    provider.answer('/list.m3u', { body: `#EXTM3U\n${entries.join('')}` });
+  };
+  const urlOf = (name: string) => `${provider.url}/s/${name}.m3u8`;
+  const channels = ['Alder', 'Birch', 'Cedar', 'Dogwood', 'Elm'];
+  serve(channels, '?b=2&Token=abc&a=1#x');
+  const playlist = withPlaylist(`${provider.url}/list.m3u`);
+  const app = await openApp({ stored: { ...playlist.stored, live_category_view: 'provider' } });
+  await star(app, 'Dogwood');
+  const edits = await findPart(app, 'rename', 'setGroup', 'toggleHidden');
+  const keyOf = (name: string) => streamKey({ url: `${urlOf(name)}?b=2&Token=abc&a=1#x` });
+  await edits('rename', keyOf('Alder'), 'My Alder');
+  await edits('setGroup', keyOf('Birch'), 'Mine');
+  await edits('toggleHidden', keyOf('Cedar'));
+
+  serve(channels.toReversed(), '?a=1&b=2&token=zzz');
   await app.page.locator('[data-live-action="reload"]').click();
   await app.see('Reload channels?');
   await app.page.getByRole('button', { name: 'Reload', exact: true }).last().click();
-  await expect.poll(() => provider.log.to('/list.m3u').length, { timeout: 10_000 }).toBe(2);
+  await app.see('My Alder');
   await app.restart();
-  await app.see('One');
-  expect(await countOf(app)).toBe(1);
+  const channelsIn = async (group: string) => {
+    await app.page.locator(`[data-group="${group}"]`).click();
+    return app.page.locator('[data-live-group-key] .channel-name').allTextContents();
+  };
+  expect(await channelsIn('builtin:all')).toEqual(['Elm', '★ Dogwood', 'Birch', 'My Alder']);
+  expect(await channelsIn('source:Mine')).toEqual(['Birch']);
+  expect(await channelsIn('builtin:favorites')).toEqual(['Dogwood']);
 });
 
 test('without its database the application works, and what was marked then is kept', async () => {
@@ -45,7 +62,7 @@ test('without its database the application works, and what was marked then is ke
         Object.defineProperty(window, 'indexedDB', { value: undefined });
     },
   });
-  await starFirstChannel(app);
+  await star(app);
   expect(await countOf(app)).toBe(1);
   expect(await app.page.locator('.toast').allTextContents()).toEqual([
     expect.stringContaining('Favorite mode'),
@@ -58,12 +75,16 @@ test('without its database the application works, and what was marked then is ke
 
 test('no password reaches a console, of the page or of its worker', async () => {
   const provider = await sampleProvider();
-  const app = await openApp(withPlaylist(provider.playlistUrl));
+  const { username, password } = provider.account;
+  const guide = `${provider.url}/xmltv.php?username=${username}&password=${password}`;
+  const stream = `${provider.url}/${username}/${password}/101.ts`;
+  provider.answer('/list.m3u', { body: `#EXTM3U url-tvg="${guide}"\n#EXTINF:-1,One\n${stream}\n` });
+  provider.answer('*/101.ts', { status: 500 });
+  const app = await openApp(withPlaylist(`${provider.url}/list.m3u`));
   await app.see('[data-live-group-key]');
-  provider.answer('/live/*', { status: 500 });
-  await app.press('3');
-  await expect.poll(() => app.console.join(), { timeout: 15_000 }).toContain('playback.live.failed');
+  await app.press('1');
+  await expect.poll(() => app.console.join('\n'), { timeout: 30_000 }).toContain('playback.live.failed');
   const log = app.console.join('\n');
-  expect(log).toContain('***');
-  expect(log).not.toContain('s3cret');
+  expect(log).toContain('/***/***/101.ts');
+  expect(log).not.toContain(password);
 });

@@ -29,6 +29,8 @@ export interface ProviderOptions {
   password?: string;
   /** How far a live HLS playlist reaches back. */
   windowSeconds?: number;
+  /** The provider's clock: a test can let minutes pass in a moment. */
+  now?: () => number;
   /** Streams that the account may watch at the same time; one more is refused with 403. */
   maxStreams?: number;
 }
@@ -50,7 +52,14 @@ export interface Provider {
 }
 
 export async function startProvider(options: ProviderOptions = {}): Promise<Provider> {
-  const { port = 0, username = 'alice', password = 's3cret', windowSeconds = 60, maxStreams } = options;
+  const {
+    port = 0,
+    username = 'alice',
+    password = 's3cret',
+    windowSeconds = 60,
+    maxStreams,
+    now = Date.now,
+  } = options;
   const answers = new AnswerTable();
   const log = new RequestLog();
   const sockets = new Set<Socket>();
@@ -58,6 +67,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Prov
     createRequestHandler({
       account: { username, password, maxStreams: maxStreams ?? Number.POSITIVE_INFINITY },
       windowSeconds,
+      now,
       answers,
       log,
     }),

@@ -10,6 +10,7 @@ import { findReply } from './routes.ts';
 export interface ProviderContext {
   account: Account & { maxStreams: number };
   windowSeconds: number;
+  now: () => number;
   answers: AnswerTable;
   log: RequestLog;
 }
@@ -27,7 +28,7 @@ export function createRequestHandler(context: ProviderContext) {
     response.on('close', () => {
       entry.open = false;
     });
-    const reply = findReply({ url, account, windowSeconds: context.windowSeconds, now: Date.now() });
+    const reply = findReply({ url, account, windowSeconds: context.windowSeconds, now: context.now() });
     const answer = answers.take(url.pathname, url.search) ?? {};
     const refused = reply.stream !== undefined && log.openStreams().length >= account.maxStreams;
     if (!refused && answer.status === undefined) entry.stream = reply.stream;

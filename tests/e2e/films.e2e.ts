@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { openApp, withPlaylist } from './app.ts';
+import { findPart } from './part.ts';
+import { sampleProvider } from './sample.ts';
+
+test('a film goes on where it was left, and quick presses add up, however slow its server is', async () => {
+  const provider = await sampleProvider();
+  provider.answer('/movie/*', { delayMs: 500, bytesPerSecond: 50_000, chunkBytes: 8192 });
+  const app = await openApp(withPlaylist(provider.playlistUrl));
+  const film = {
+    ...{ url: `${provider.url}/movie/alice/s3cret/2001.mp4`, title: 'The Long Tide', poster: '' },
+    ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', subtitles: [], versionTag: '' },
+  };
+  const play = async (resumeSecs: number) => {
+    await app.see('[data-live-group-key]');
+    const catalogue = await findPart(app, 'onPlayVod');
+    await catalogue('onPlayVod', { ...film, resumeSecs });
+    await app.playing('full screen');
+    await app.press('play'); // and so pauses
+  };
+  const position = () => app.page.evaluate(() => document.querySelector('video')?.currentTime ?? -1);
+
+  await play(60);
+  const start = await position();
+  expect(start).toBeGreaterThan(60);
+  await app.press('right', 'right', 'right');
+  await expect.poll(position, { timeout: 30_000 }).toBeCloseTo(start + 30, 0);
+  await app.press('back');
+  await app.see('#view-movies, #view-series');
+
+  await app.restart();
+  await app.see('[data-live-group-key]');
+  const storage = await findPart(app, 'getResume', 'setResume');
+  const kept = (await storage('getResume', film.accountId, film.kind, film.itemId)) as { position: number };
+  expect(kept.position).toBeCloseTo(start + 30, 0);
+  await play(kept.position);
+  expect((await position()) - kept.position).toBeGreaterThanOrEqual(0);
+  expect((await position()) - kept.position).toBeLessThan(15); // what has played since
+});
