@@ -111,6 +111,7 @@ class BrowserWindow implements AppWindow {
       this.answer(JSON.parse(String(payload)) as HostRequest),
     );
     browser.on('Fetch.requestPaused', (params) => void this.passRequest(params as unknown as PausedRequest));
+    await this.fitScreen();
     await this.send('Runtime.enable');
     await this.send('Runtime.addBinding', { name: 'askOrvuHost' });
     await this.send('Fetch.enable', {
@@ -136,6 +137,19 @@ class BrowserWindow implements AppWindow {
       const link = externalLink(request.open);
       if (link) this.openLink(link);
     }
+  }
+
+  /** The window opens as large as the page; a smaller screen gets one that fills it. */
+  private async fitScreen(): Promise<void> {
+    const { result } = await this.send('Runtime.evaluate', {
+      expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+      returnByValue: true,
+    });
+    const [left, top, width = 0, height = 0] = (result as { value: number[] }).value;
+    if (width >= PAGE_WIDTH && height >= PAGE_HEIGHT) return;
+    const { windowId } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId });
+    const bounds = { left, top, width: Math.min(width, PAGE_WIDTH), height: Math.min(height, PAGE_HEIGHT) };
+    await this.browser.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
   private async toggleFullScreen(): Promise<void> {

@@ -2,7 +2,7 @@
 
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { app, BrowserWindow, Menu, net, protocol, session, shell } from 'electron';
+import { app, BrowserWindow, Menu, net, protocol, screen, session, shell } from 'electron';
 import { resolveAppFile } from './app-files.ts';
 import { WINDOW_PATH } from './app-window.ts';
 import { profileFolder } from './profile-folder.ts';
@@ -76,9 +76,10 @@ function completeRequests(): void {
 }
 
 function createWindow(): BrowserWindow {
+  const room = screen.getPrimaryDisplay().workAreaSize;
   const window = new BrowserWindow({
-    width: PAGE_WIDTH,
-    height: PAGE_HEIGHT,
+    width: Math.min(room.width, PAGE_WIDTH),
+    height: Math.min(room.height, PAGE_HEIGHT),
     useContentSize: true,
     backgroundColor: '#000000',
     title: 'Orvu IPTV',

@@ -47,7 +47,7 @@ test('the window keeps the page in, sends links out and closes with it', async (
     appDir,
     profile: join(folder, 'profile'),
     openLink,
-    switches: ['--headless', '--window-size=1920,800'],
+    switches: ['--headless', '--screen-info={1920x800}'],
   });
   await window.closed;
 
