@@ -49,7 +49,7 @@ export class SidebarFocus {
     this.row()?.classList.add('focused');
   }
 
-  row(): HTMLElement | null {
+  private row(): HTMLElement | null {
     const panel = this.find();
     if (!panel || this.isCleared) return null;
     const attribute = this.pane === 'groups' ? 'data-group-pos' : 'data-sidebar-pos';
