@@ -1,6 +1,6 @@
 /** Finds an installed Chromium, Chrome or Edge: a setting first, then the usual names and places. */
 
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = [
@@ -38,8 +38,16 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null
 function isProgram(file: string): boolean {
   try {
     accessSync(file, constants.X_OK);
-    return true;
+    return statSync(file).isFile() && !isFromSnapStore(file);
   } catch {
     return false;
   }
+}
+
+/** Such a browser may only write to folders of its own, so it can't be given a profile. */
+function isFromSnapStore(file: string): boolean {
+  const isScript = statSync(file).size < 10_000; // Ubuntu's `chromium-browser` is one that starts the snap
+  return (
+    realpathSync(file) === '/usr/bin/snap' || (isScript && readFileSync(file, 'utf8').includes('/snap/'))
+  );
 }

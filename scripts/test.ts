@@ -7,7 +7,13 @@ import { join } from 'node:path';
 import { findBrowser } from '../desktop/find-browser.ts';
 import { ROOT } from './build.ts';
 
-const BIN = join(ROOT, 'node_modules', '.bin');
+/** The tools' own programs: the links to them would need a shell on Windows. */
+const TOOLS = {
+  biome: '@biomejs/biome/bin/biome',
+  tsc: 'typescript/bin/tsc',
+  vite: 'vite/bin/vite.js',
+  vitest: 'vitest/vitest.mjs',
+};
 const reports = mkdtempSync(join(tmpdir(), 'orvu-tests-'));
 
 interface Outcome {
@@ -28,13 +34,12 @@ function provideBrowser(): boolean {
 }
 
 /** Runs one tool. It prints only when it fails, unless told to show everything. */
-function run(name: string, args: string[], show = false): Promise<boolean> {
+function run(name: keyof typeof TOOLS, args: string[], show = false): Promise<boolean> {
   const startedAt = Date.now();
   return new Promise((resolve) => {
-    const child = spawn(join(BIN, name), args, {
+    const child = spawn(process.execPath, [join(ROOT, 'node_modules', TOOLS[name]), ...args], {
       cwd: ROOT,
       stdio: ['ignore', show ? 'inherit' : 'pipe', show ? 'inherit' : 'pipe'],
-      shell: process.platform === 'win32',
     });
     const output: Buffer[] = [];
     child.stdout?.on('data', (chunk: Buffer) => output.push(chunk));

@@ -6,7 +6,8 @@ export default class BenchReporter implements Reporter {
   private readonly lines = new Map<string | undefined, string[]>();
 
   onUserConsoleLog({ content, taskId }: { content: string; taskId?: string }): void {
-    this.lines.set(taskId, [...(this.lines.get(taskId) ?? []), content.trimEnd()]);
+    const report = content.split('\n').filter((line) => line.startsWith('  ')); // the rest is the application's log
+    this.lines.set(taskId, [...(this.lines.get(taskId) ?? []), ...report]);
   }
 
   onTestCaseResult(test: TestCase): void {

@@ -10,7 +10,7 @@
  *   await app.focused();                                    // text of the focused element
  *   await app.playing();                                    // waits for a moving picture
  *   await app.waitFor('a seek', () => document.querySelector('video').seeking)
- *   await app.screenshot('live-list');                      // 1920x1080, in /tmp/orvu-screenshots
+ *   await app.screenshot('live-list');                      // 1920x1080, in the folder that it returns
  *   app.console                                             // lines of the page and its worker
  *   await app.restart();                                    // same profile, as the next evening
  *   const again = await openApp({ page: '/tmp/out-me' });   // another build than dist/app

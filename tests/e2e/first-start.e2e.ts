@@ -19,7 +19,7 @@ test('an empty profile is led to its channels with the keyboard alone', async ()
   await app.see('Login failed. Check your credentials.');
   expect(app.console.join('\n')).not.toContain('7 wrong');
 
-  await app.press('up', 'ok', 'Control+a');
+  await app.press('up', 'ok', 'ControlOrMeta+a');
   await app.type(password);
   await app.press('ok', 'ok');
   await app.see('Step 1 of 4: Live TV countries');
