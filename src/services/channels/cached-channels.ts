@@ -33,7 +33,8 @@ function cutItems<Item extends { playlistIds: string[] }>(
 export function* reuseChannels(
   copies: readonly Channel[],
   atHand: readonly Channel[],
-): Generator<void, Channel[]> {
+): Generator<void, readonly Channel[]> {
+  if (!atHand.length) return copies;
   const byUrl = new Map<string, Channel>();
   yield* eachInTurns(atHand, (channel) => byUrl.set(channel.url, channel));
   const channels: Channel[] = [];

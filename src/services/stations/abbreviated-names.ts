@@ -4,13 +4,6 @@ import type { ChannelVersionGroup } from './station-grouper';
 const MIN_ABBREVIATION = 2;
 const MAX_ABBREVIATION = 5;
 
-/** A station that may be listed under an abbreviated name. */
-interface ShortStation {
-  short: number;
-  /** The one station whose full name can be cut to this name; null when there are several. */
-  long?: number | null;
-}
-
 /**
  * The stations with each abbreviated one merged into the one with the full name. Yields after each batch.
  * @param keyWords the words of each station's name, aligned with the stations
@@ -20,25 +13,25 @@ export function* foldAbbreviatedStations(
   keyWords: readonly string[],
   batch: number,
 ): Generator<void, ChannelVersionGroup[]> {
-  const shortStations = new Map<string, ShortStation>();
   const endings = new Set<string>();
-  for (let i = 0; i < stations.length; i++) {
-    if (i % batch === batch - 1) yield;
-    const ending = shortEnding(keyWords[i]!);
-    if (!ending) continue;
-    endings.add(ending);
-    shortStations.set(inMarket(stations[i]!, keyWords[i]!), { short: i });
-  }
+  for (const words of keyWords) endings.add(shortEnding(words));
+  yield;
+  /** By abbreviated name the one station whose full name can be cut to it; null when there are several. */
+  const longStations = new Map<string, number | null>();
   for (let i = 0; i < stations.length; i++) {
     if (i % batch === batch - 1) yield;
     for (const name of abbreviations(keyWords[i]!, endings)) {
-      const station = shortStations.get(inMarket(stations[i]!, name));
-      if (station) station.long = station.long === undefined ? i : null;
+      const key = inMarket(stations[i]!, name);
+      longStations.set(key, longStations.has(key) ? null : i);
     }
   }
-  const pairs = [...shortStations.values()].flatMap(({ short, long }) =>
-    long == null ? [] : { short, long },
-  );
+  if (!longStations.size) return stations;
+  const pairs: { short: number; long: number }[] = [];
+  for (let i = 0; i < stations.length; i++) {
+    if (i % batch === batch - 1) yield;
+    const long = shortEnding(keyWords[i]!) && longStations.get(inMarket(stations[i]!, keyWords[i]!));
+    if (typeof long === 'number') pairs.push({ short: i, long });
+  }
   return pairs.length ? merge(stations, pairs) : stations;
 }
 

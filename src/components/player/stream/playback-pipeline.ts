@@ -55,6 +55,9 @@ interface Teardown {
 
 const log = createLogger('Player');
 
+/** The first list of channels is drawn by then. */
+const WARM_ENGINES_AFTER_MS = 3000;
+
 export class PlaybackPipeline {
   private videoEl: HTMLVideoElement | null = null;
   private engine: { kind: 'HLS' | 'DASH'; adapter: PlaybackEngine } | null = null;
@@ -77,7 +80,7 @@ export class PlaybackPipeline {
         this.activeDrm = label;
       },
     });
-    warmEngines();
+    setTimeout(warmEngines, WARM_ENGINES_AFTER_MS);
   }
 
   setVideoElement(element: HTMLVideoElement | null): void {
