@@ -111,6 +111,9 @@ test('a list that scrolls beneath a resting pointer doesn’t move the focus', (
   expect(hovered).toEqual(['1']);
   second!.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
   expect(hovered).toEqual(['1', '2']);
+  press(KEY_CODES.UP);
+  second!.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  expect(hovered).toEqual(['1', '2', '2']);
 });
 
 describe('the wheel', () => {

@@ -126,7 +126,9 @@ export class KeyInput {
     const { classList } = document.documentElement;
     if (!classList.contains('keys-active')) return;
     classList.remove('keys-active');
-    this.hover(focusableAt(event.target));
+    const element = focusableAt(event.target);
+    if (element && element === this.hovered) sendTo(element, 'nav:hover'); // the keys have moved the focus away
+    else this.hover(element);
   }
 
   private onPointerOver(event: PointerEvent): void {
