@@ -127,8 +127,8 @@ export class KeyInput {
     if (!classList.contains('keys-active')) return;
     classList.remove('keys-active');
     const element = focusableAt(event.target);
-    if (element && element === this.hovered) sendTo(element, 'nav:hover'); // the keys have moved the focus away
-    else this.hover(element);
+    if (element !== this.hovered) this.hover(element);
+    else if (element) sendTo(element, 'nav:hover'); // the keys have moved the focus away
   }
 
   private onPointerOver(event: PointerEvent): void {
