@@ -166,15 +166,16 @@ export class App {
     await this.until(what, async () => Boolean(await this.page.evaluate(question)), within);
   }
 
-  /** Text of the element with the focus mark, or its label. */
+  /** Text of the element with the focus mark, or its label; empty when nothing has the focus. */
   focused(): Promise<string> {
     return this.page.evaluate(() => {
       const marked = [...document.querySelectorAll('.focused')].filter((element) =>
         element.checkVisibility(),
       );
       const element = marked.at(-1) ?? document.activeElement;
-      const text = element?.textContent?.replace(/\s+/g, ' ').trim();
-      return text || element?.getAttribute('aria-label') || '';
+      if (!element || element === document.body) return '';
+      const text = element.textContent?.replace(/\s+/g, ' ').trim();
+      return text || element.getAttribute('aria-label') || '';
     });
   }
 
