@@ -19,5 +19,7 @@ export interface AppParts {
   readonly setupReload: SetupReload;
   readonly keys: KeyDispatch;
   readonly exit: AppExit;
+  /** Asks the sources for their channels of today. */
+  refreshChannels(): Promise<void>;
   onSettingsSaved(result: SettingsResult): Promise<void>;
 }

@@ -5,6 +5,7 @@ import { applyLocalePreference, translate } from '../../i18n/translate';
 import { platform } from '../../platform/platform';
 import type { LaunchParams } from '../../platform/profiles';
 import { applyAppearance } from '../../services/appearance/theme-service';
+import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import { channelStore } from '../../services/channels/channel-store';
 import { setGuideLookup } from '../../services/channels/guide-lookup';
 import { epgStore } from '../../services/guide/epg-store';
@@ -31,7 +32,7 @@ import { mountPointerBack, pointerBack } from './pointer-back';
 import { PointerEdges } from './pointer-edges';
 import { Screens } from './screens';
 import { Sections } from './sections';
-import { onSettingsSaved } from './settings-answer';
+import { onSettingsSaved, reloadSources } from './settings-answer';
 import { SetupReload } from './setup-reload';
 import { ViewStack } from './view-stack';
 import { WelcomeFlow } from './welcome-flow';
@@ -108,6 +109,7 @@ export class App implements AppParts {
   readonly backToExit = (): void => this.exit.backToExit();
   readonly back = (): void => this.keys.handleKey('back');
   readonly togglePlayingFavorite = (): void => togglePlayingFavorite(this.screens);
+  readonly refreshChannels = (): Promise<void> => reloadSources(this, expirePlaylistCache);
   readonly onSettingsSaved = (result: SettingsResult): Promise<void> => onSettingsSaved(this, result);
 
   private async reloadSources(): Promise<void> {

@@ -202,7 +202,7 @@ export class DataLoader {
     if (!opensEarly) {
       sections.showSectionTabs(hasXtream);
       views.showView('channels');
-      if (!fromWelcome) showToast(translatePlural('app.channelsLoaded', channelStore.channels.length));
+      if (!fromWelcome) showToast(outcome());
     }
     reminders.scanReminders();
     reminderStore.reschedulePending();
@@ -254,8 +254,18 @@ function isCatalogSection(section: StartupSection): section is 'movies' | 'serie
 
 /** No channels, and no account that could still have films: or nothing answered at all. */
 function cameEmpty(hasXtream: boolean): boolean {
-  if (channelStore.channels.length > 0) return false;
+  return channelStore.channels.length === 0 && (!hasXtream || nothingAnswered());
+}
+
+function nothingAnswered(): boolean {
   const failures = StorageService.getPlaylistFailStreaks();
   const enabled = StorageService.getPlaylists().filter(isSourceEnabled);
-  return !hasXtream || enabled.every(({ id }) => (failures[id] ?? 0) > 0);
+  return enabled.length > 0 && enabled.every(({ id }) => (failures[id] ?? 0) > 0);
+}
+
+/** What the viewer is told; the channels may be those of an earlier day. */
+function outcome(): string {
+  return nothingAnswered()
+    ? translate('app.loadFailed')
+    : translatePlural('app.channelsLoaded', channelStore.channels.length);
 }

@@ -61,7 +61,7 @@ export class Screens {
     () => void this.search.refreshPrograms(),
     () => this.stopPreview(),
     () => this.player.applyPresentation(),
-    () => void this.app.onSettingsSaved('reload'),
+    () => void this.app.refreshChannels(),
   );
 
   readonly player = new PlayerController(

@@ -47,7 +47,7 @@ export async function onSettingsSaved(context: SettingsAnswerContext, result: Se
       break;
     case 'reload':
       applyLocale(context.screens.tabBar);
-      await reload(context);
+      await reloadSources(context, clearPlaylistCache);
       break;
     case 'apply':
       applyLocale(context.screens.tabBar);
@@ -77,9 +77,13 @@ async function resetApp(): Promise<void> {
   location.reload();
 }
 
-async function reload({ views, loader }: SettingsAnswerContext): Promise<void> {
+/** @param outdate keeps the cached channels from being taken for today's */
+export async function reloadSources(
+  { views, loader }: Pick<SettingsAnswerContext, 'views' | 'loader'>,
+  outdate: () => Promise<void>,
+): Promise<void> {
   try {
-    await clearPlaylistCache();
+    await outdate();
   } catch (error) {
     logger.error('Reload failed:', error);
     showToast(translate('app.loadFailed'));

@@ -130,6 +130,12 @@ export async function readPlaylistCache(
   return channels?.length ? { channels, epgSources: older.epgSources ?? [], complete: true } : null;
 }
 
+/** False when that can't be stored. */
+export async function expirePlaylistHead(): Promise<boolean> {
+  const head = await cacheGet(STORE, HEAD_KEY);
+  return head !== null && cachePut(STORE, { ...head, expiresAt: 0 });
+}
+
 async function readParts(
   head: Head,
   wantedRegions: ReadonlySet<string> | null,

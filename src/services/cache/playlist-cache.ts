@@ -9,6 +9,7 @@ import type { Channel, EpgSource } from '../playlist/channel';
 import { keyValueStore } from '../storage/key-value-store';
 import { clearCacheStore, onBeforeCacheClear, waitForCacheQueue } from './cache-storage';
 import {
+  expirePlaylistHead,
   type PlaylistCacheContent,
   playlistSourceSignature,
   writePlaylistCache,
@@ -73,6 +74,12 @@ export async function flushPlaylistCacheWrites(): Promise<void> {
   runScheduledWrite();
   await latestWrite;
   await waitForCacheQueue();
+}
+
+/** The next load asks the sources, and only when none answers it falls back on this list. */
+export async function expirePlaylistCache(): Promise<void> {
+  await flushPlaylistCacheWrites();
+  if (!(await expirePlaylistHead())) await clearPlaylistCache();
 }
 
 /** Fails when the database can't be used. */

@@ -130,7 +130,10 @@ export class ChannelLoading {
       if (isNewest()) onProgress?.(progress);
     };
     const merged = await refreshSources(sources, report, isNewest);
-    if (!isNewest() || !(await this.holder.holdChannels(merged, isNewest))) return this.holder.channels;
+    const isKept = await this.keepCached(merged, sources.length, isNewest);
+    if (!isNewest() || !(isKept || (await this.holder.holdChannels(merged, isNewest)))) {
+      return this.holder.channels;
+    }
 
     cacheMerged(merged, updateFailStreaks(merged.failedIds), signature);
     const guides = merged.epgSources.length;
@@ -138,6 +141,12 @@ export class ChannelLoading {
     stopTimer();
     this.logLoadCompleted('network', sources.length, merged.failedIds.length);
     return this.holder.channels;
+  }
+
+  /** While no source answers, an old list is better than none: its channels may well play. */
+  private async keepCached(merged: MergedSources, sources: number, isNewest: IsNewest): Promise<boolean> {
+    const isUnanswered = merged.failedIds.length === sources && !merged.channels.length;
+    return isUnanswered && (await this.loadFromCache(isNewest, true));
   }
 
   private finishEmpty(): readonly Channel[] {

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { clearPlaylistCache, flushPlaylistCacheWrites } from '../cache/playlist-cache';
+import { clearPlaylistCache, expirePlaylistCache, flushPlaylistCacheWrites } from '../cache/playlist-cache';
 import { ALL_CHANNELS, type Channel, FAVORITES, sourceGroupId } from '../playlist/channel';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { streamKey, urlKey } from '../sources/stream-keys';
@@ -102,6 +102,11 @@ test('the next start reads the cache; a source must fail twice before it is left
   hosts.delete('b.tv');
   await store.refresh();
   expect(names((await nextStart()).channels)).toEqual(['One']);
+
+  hosts.clear();
+  await expirePlaylistCache();
+  expect(names((await nextStart()).channels)).toEqual(['One']); // nobody answers: what was known stays
+  expect(requests).toEqual(['a.tv', 'b.tv']);
 });
 
 test('of overlapping loads the newest counts, even when an older one ends last', async () => {
