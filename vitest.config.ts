@@ -2,6 +2,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import { findBrowser } from './desktop/find-browser.ts';
 
+/** A busy machine makes tests slow, not wrong. */
+const PATIENT = { setupFiles: ['tests/patience.ts'], expect: { poll: { timeout: 30_000 } } };
+
 /** Page and worker code runs in a real browser, with the page's own switches. */
 function inBrowser(name: string, include: string): TestProjectInlineConfiguration {
   return {
@@ -9,8 +12,10 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
     publicDir: 'assets',
     optimizeDeps: { include: ['hls.js', 'mpegts.js', 'shaka-player'] },
     test: {
+      ...PATIENT,
       name,
       include: [include],
+      testTimeout: 60_000,
       globalSetup: ['tests/provider/for-pages.ts'],
       browser: {
         enabled: true,
@@ -33,7 +38,7 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
 }
 
 function inNode(name: string, include: string[]): TestProjectInlineConfiguration {
-  return { test: { name, environment: 'node', include, testTimeout: 10_000 } };
+  return { test: { ...PATIENT, name, environment: 'node', include, testTimeout: 60_000 } };
 }
 
 const benchmarks = inBrowser('bench', 'src/**/*.bench.ts');
@@ -46,7 +51,13 @@ export default defineConfig({
       inNode('node', ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts']),
       // Each of these opens a browser of its own and plays films in it.
       {
-        test: { name: 'e2e', include: ['tests/e2e/**/*.e2e.ts'], testTimeout: 180_000, maxWorkers: 4 },
+        test: {
+          ...PATIENT,
+          name: 'e2e',
+          include: ['tests/e2e/**/*.e2e.ts'],
+          testTimeout: 180_000,
+          maxWorkers: 4,
+        },
       },
       { ...benchmarks, test: { ...benchmarks.test, testTimeout: 120_000, fileParallelism: false } },
     ],

@@ -24,7 +24,7 @@ test('a film goes on where it was left, and quick presses add up, however slow i
   const start = await position();
   expect(start).toBeGreaterThan(60);
   await app.press('right', 'right', 'right');
-  await expect.poll(position, { timeout: 30_000 }).toBeCloseTo(start + 30, 0);
+  await expect.poll(position).toBeCloseTo(start + 30, 0);
   await app.press('back');
   await app.see('#view-movies, #view-series');
 

@@ -5,7 +5,6 @@ import { sampleProvider } from './sample.ts';
 
 const REWIND = 412;
 const FAST_FORWARD = 417;
-const PATIENCE = { timeout: 30_000 };
 
 test('a live channel is rewound, paused for longer than its provider reaches back, and goes on', async () => {
   let ahead = 0;
@@ -21,14 +20,14 @@ test('a live channel is rewound, paused for longer than its provider reaches bac
   await app.playing();
   expect(await behindLive()).toMatch(/^-[12]:/);
   await pressRemote(app, FAST_FORWARD);
-  await expect.poll(behindLive, PATIENCE).toBe('LIVE');
+  await expect.poll(behindLive).toBe('LIVE');
 
   await app.press('play'); // and so pauses
   const looks = () => provider.log.entries.filter(({ path }) => /^\/hls\/.*\.m3u8$/.test(path)).length;
   for (let minute = 0; minute < 3; minute++) {
     const before = looks();
     ahead += 60_000;
-    await expect.poll(looks, PATIENCE).toBeGreaterThan(before);
+    await expect.poll(looks).toBeGreaterThan(before);
   }
   await app.press('play');
   await app.playing();
@@ -50,7 +49,7 @@ test('an archive programme leads on to the live channel, which outlives a closed
   await app.waitFor('the whole archive', () => Number.isFinite(document.querySelector('video')?.duration));
   await app.press('up', 'right', 'right', 'right', 'right', 'right', 'right');
 
-  await expect.poll(() => provider.log.to('/live/alice/s3cret/103.ts').length, PATIENCE).toBe(1);
+  await expect.poll(() => provider.log.to('/live/alice/s3cret/103.ts').length).toBe(1);
   await app.see('Reconnecting…');
   await app.playing('full screen');
   expect(provider.log.openStreams()).toEqual(['103']);

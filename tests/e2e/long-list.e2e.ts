@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { type App, openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
-const PATIENCE = { timeout: 60_000 };
-
 test('50,000 channels in 400 groups are scrolled, searched, tuned and there again without a request', async () => {
   const provider = await sampleProvider();
   const entries = Array.from(
@@ -17,7 +15,7 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
   const app = await openApp({
     stored: { ...stored, live_category_view: 'provider', channel_cycle_mode: 'active' },
   });
-  await expect.poll(() => app.console.join(), PATIENCE).toContain('playlist.cache.write.completed');
+  await expect.poll(() => app.console.join()).toContain('playlist.cache.write.completed');
 
   await app.press('right');
   const start = await focusedPosition(app);
@@ -75,12 +73,12 @@ async function costOfTyping(app: App, digits: string, results: string): Promise<
   };
   const first = () => app.page.locator(results).first().textContent();
   await app.type('channel ');
-  await expect.poll(first, PATIENCE).toBe('Channel 1');
+  await expect.poll(first).toBe('Channel 1');
   let most = 0;
   for (let count = 1; count <= digits.length; count++) {
     const before = await computed();
     await app.type(digits.charAt(count - 1));
-    await expect.poll(first, PATIENCE).toBe(`Channel ${digits.slice(0, count)}`);
+    await expect.poll(first).toBe(`Channel ${digits.slice(0, count)}`);
     most = Math.max(most, (await computed()) - before);
   }
   return most;

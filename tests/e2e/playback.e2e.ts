@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
-const PATIENCE = { timeout: 30_000 };
-
 /** Runs in the page. */
 const unbroken = () => {
   const video = document.querySelector('video') as HTMLVideoElement & { wholeSince?: number };
@@ -34,7 +32,7 @@ test('a refused channel says why, and another version of the station plays', asy
   // With no version left the message stays, and nobody asks the provider again and again.
   provider.answer('/live/alice/s3cret/*.ts', { status: 403 });
   await app.press('1');
-  await expect.poll(() => app.console.join(), PATIENCE).toContain('playback.live.failed');
+  await expect.poll(() => app.console.join()).toContain('playback.live.failed');
   await app.see('Your provider refused this channel (error 403).');
   const requests = provider.log.entries.length;
   await app.page.waitForTimeout(3000);
@@ -57,7 +55,7 @@ test.each(['m3u8', 'ts'])(
     await app.playing();
     const { stream: last } = provider.log.entries.findLast(({ stream }) => stream !== undefined) ?? {};
     const others = () => provider.log.openStreams().filter((stream) => stream !== last);
-    await expect.poll(others, PATIENCE).toEqual([]);
+    await expect.poll(others).toEqual([]);
     await app.waitFor(
       'five seconds without a break, which a channel needs to be remembered',
       unbroken,

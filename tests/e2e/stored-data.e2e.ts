@@ -83,7 +83,7 @@ test('no password reaches a console, of the page or of its worker', async () => 
   const app = await openApp(withPlaylist(`${provider.url}/list.m3u`));
   await app.see('[data-live-group-key]');
   await app.press('1');
-  await expect.poll(() => app.console.join('\n'), { timeout: 30_000 }).toContain('playback.live.failed');
+  await expect.poll(() => app.console.join('\n')).toContain('playback.live.failed');
   const log = app.console.join('\n');
   expect(log).toContain('/***/***/101.ts');
   expect(log).not.toContain(password);

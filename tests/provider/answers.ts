@@ -18,8 +18,9 @@ export interface Answer {
   chunkBytes?: number;
   /** Slows the body down. */
   bytesPerSecond?: number;
-  /** The connection is reset after so many bytes of the body, or so many milliseconds. */
+  /** The connection ends in the middle of the body, after so many bytes. */
   dropAfterBytes?: number;
+  /** The connection is reset after so many milliseconds. */
   dropAfterMs?: number;
   /** The response ends properly, though early, after so many milliseconds. */
   endAfterMs?: number;

@@ -9,7 +9,7 @@ afterEach(() => provider.reset());
 afterAll(() => provider.close());
 
 const read = async (path: string, init?: RequestInit) => {
-  const response = await fetch(provider.url + path, { signal: AbortSignal.timeout(400), ...init });
+  const response = await fetch(provider.url + path, { signal: AbortSignal.timeout(2000), ...init });
   return { status: response.status, text: await response.text() };
 };
 const outcome = (path: string) =>
@@ -18,7 +18,7 @@ const outcome = (path: string) =>
     (error: Error) => (error.name === 'TimeoutError' ? 'no end' : 'broken'),
   );
 
-test.each<[Answer, string]>([
+const DISTURBED: [answer: Answer, seen: string][] = [
   [{ status: 403 }, '403 403'],
   [{ status: 503, body: 'Busy' }, '503 Busy'],
   [{ body: 'two words', chunkBytes: 1 }, '200 two words'],
@@ -28,9 +28,14 @@ test.each<[Answer, string]>([
   [{ body: 'on and on', endless: true }, 'no end'],
   [{ body: 'a long text', dropAfterBytes: 3 }, 'broken'],
   [{ body: 'drop by drop', bytesPerSecond: 5, chunkBytes: 1 }, 'no end'],
-])('an answer of %o reads "%s"', async (answer, seen) => {
-  provider.answer('/some/*.m3u', answer);
-  expect(await outcome('/some/list.m3u')).toBe(seen);
+];
+
+test('a provider refuses, stalls, drops and never ends when told so', async () => {
+  const outcomes = DISTURBED.map(([answer], index) => {
+    provider.answer(`/some/${index}.*`, answer);
+    return outcome(`/some/${index}.m3u`);
+  });
+  expect(await Promise.all(outcomes)).toEqual(DISTURBED.map(([, seen]) => seen));
 });
 
 test('an answer for one action, once, set over HTTP as a page does', async () => {

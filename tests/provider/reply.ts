@@ -127,8 +127,7 @@ async function pour(
     const flushed = response.write(left < piece.length ? piece.subarray(0, left) : piece);
     entry.bytes += Math.min(left, piece.length);
     if (left <= piece.length) {
-      await sleep(20); // the last bytes leave before the reset does
-      request.socket.resetAndDestroy();
+      request.socket.destroySoon(); // a reset would take back what the client hasn't read yet
       return;
     }
     if (!flushed) await drained(response);
