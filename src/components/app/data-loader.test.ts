@@ -60,6 +60,7 @@ function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoa
       channelList: log.standIn('channelList'),
       epgGrid: log.standIn('epgGrid'),
       settings: log.standIn('settings'),
+      tabBar: log.standIn('tabBar'),
     },
   };
   return new DataLoader(context);

@@ -17,6 +17,7 @@ import type { ChannelList } from '../live/channel-list';
 import type { FirstRunSetup } from '../onboarding/first-run-setup';
 import type { WelcomeScreen } from '../onboarding/welcome-screen';
 import type { SettingsView } from '../settings/settings-view';
+import type { TabBar } from '../tab-bar/tab-bar';
 import { hideElement, showElement } from '../toolkit/elements';
 import { showToast } from '../toolkit/toast';
 import { scheduleCatalogWarmUp } from './catalog-warm-up';
@@ -56,6 +57,7 @@ export interface DataLoaderContext {
     readonly channelList: Pick<ChannelList, 'render'>;
     readonly epgGrid: Pick<EpgGrid, 'resetDay'>;
     readonly settings: Pick<SettingsView, 'render' | 'focusFirstSource'>;
+    readonly tabBar: Pick<TabBar, 'blur'>;
   };
 }
 
@@ -147,7 +149,7 @@ export class DataLoader {
   }
 
   private openWithoutSources(): void {
-    const { sections, screens, views, welcomeFlow } = this.context;
+    const { sections, screens, welcomeFlow } = this.context;
     logger.info('No playlists configured — opening settings');
     channelStore.reset();
     epgStore.reset();
@@ -157,8 +159,7 @@ export class DataLoader {
       welcomeFlow.openWelcome();
       return;
     }
-    views.showView('settings');
-    screens.settings.render();
+    this.showSettings();
     screens.settings.focusFirstSource();
     showToast(translate('app.welcome'));
   }
@@ -240,11 +241,16 @@ export class DataLoader {
       screens.welcome.showFailed();
       return;
     }
-    if (!opensEarly || views.top === 'channels') {
-      views.showView('settings');
-      screens.settings.render();
-    }
+    if (!opensEarly || views.top === 'channels') this.showSettings();
     showToast(translate('app.loadFailed'));
+  }
+
+  /** It takes the focus, also from a viewer who went up to the tabs while the channels were loading. */
+  private showSettings(): void {
+    const { screens, views } = this.context;
+    screens.tabBar.blur();
+    views.showView('settings');
+    screens.settings.render();
   }
 }
 
