@@ -137,8 +137,10 @@ export function video(): HTMLVideoElement {
 }
 
 /** Waits for real media, however busy the machine is. A faked clock moves on meanwhile. */
-export function eventually(check: () => void): Promise<void> {
-  return vi.waitFor(check, { timeout: 12_000 });
+export async function eventually(check: () => void): Promise<void> {
+  await vi.waitFor(check, { timeout: 30_000 });
+  // An element shows its new state before it sends the events that tell of it.
+  await new Promise((resolve) => requestAnimationFrame(resolve));
 }
 
 /** The player's own message or the notice at the bottom. */
