@@ -17,6 +17,8 @@ export interface ListIndexRequest extends ListSession {
   mode: ListSearchMode;
   /** For each item its texts. */
   documents: string[][];
+  /** Long lists come in parts: these follow what the session already has. */
+  continues?: boolean;
 }
 
 export interface ListQueryRequest extends ListSession {
@@ -30,20 +32,35 @@ interface NamedPosition {
   position: number;
 }
 
-export class ListSearchService {
-  private readonly lists = new Map<ListSearchOwner, { sessionId: number; list: ListIndex }>();
+interface SearchedList {
+  sessionId: number;
+  mode: ListSearchMode;
+  /** Until the first query, when all are there and become the index. */
+  documents: string[][];
+  index: ListIndex | null;
+}
 
-  /** Replaces the owner's earlier index. */
-  index({ owner, sessionId, mode, documents }: ListIndexRequest): IndexAnswer {
-    this.lists.set(owner, { sessionId, list: buildListIndex(mode, documents) });
+export class ListSearchService {
+  private readonly lists = new Map<ListSearchOwner, SearchedList>();
+
+  /** Replaces the owner's earlier index, unless it continues it. */
+  index({ owner, sessionId, mode, documents, continues }: ListIndexRequest): IndexAnswer {
+    const list = this.lists.get(owner);
+    if (!continues) this.lists.set(owner, { sessionId, mode, documents, index: null });
+    else if (list?.sessionId === sessionId) list.documents.push(...documents);
+    else return { accepted: false };
     return { accepted: true };
   }
 
   /** All matches; null when the session's index is gone. */
   query({ owner, sessionId, query }: ListQueryRequest): SearchPositions | null {
-    const entry = this.lists.get(owner);
-    if (entry?.sessionId !== sessionId) return null;
-    const { mode, index } = entry.list;
+    const list = this.lists.get(owner);
+    if (list?.sessionId !== sessionId) return null;
+    if (!list.index) {
+      list.index = buildListIndex(list);
+      list.documents = [];
+    }
+    const { mode, index } = list.index;
     if (mode === 'fields') {
       const { items, hasMore } = searchPackedIndex(index, query, index.count);
       return { indices: items, hasMore };
@@ -59,7 +76,7 @@ export class ListSearchService {
   }
 }
 
-function buildListIndex(mode: ListSearchMode, documents: readonly string[][]): ListIndex {
+function buildListIndex({ mode, documents }: SearchedList): ListIndex {
   if (mode === 'fields') return { mode, index: buildPackedIndex(documents) };
   return {
     mode,

@@ -15,6 +15,12 @@ test('answers with the items of the list, best first', async () => {
   expect(await client.query(others, 'news')).toEqual(others);
 });
 
+test('a long list is searched to its end', async () => {
+  const long = Array.from({ length: 12_000 }, (_, i) => ({ name: `Film ${i}` }));
+  const [found] = await sidebar().query(long, '11999');
+  expect(found).toBe(long.at(-1));
+});
+
 test('indexes the list again after the worker was lost', async () => {
   const client = sidebar();
   await client.query(channels, 'sport');

@@ -9,6 +9,9 @@ import type { IndexAnswer, SearchPositions } from '../../worker/search-service';
 import { createLogger } from '../log/logger';
 import { holdAppWorker, runWorkerTask } from '../worker/app-worker';
 
+/** Copying so many items for the worker takes a few milliseconds. */
+const PART_SIZE = 5000;
+
 const logger = createLogger('ListSearchWorker');
 
 /** Searches one list view's items in the background worker and keeps the index there in step with the list. */
@@ -54,12 +57,14 @@ export class ListSearchClient<T> {
 
   private async index(list: readonly T[]): Promise<boolean> {
     const session = this.session();
-    const documents = list.map((item) => [...this.fields(item)]);
-    const request: ListIndexRequest = { ...session, mode: this.mode, documents };
     try {
-      const { accepted } = await runWorkerTask<IndexAnswer>('list-search.index', request);
-      if (!accepted || session.sessionId !== this.sessionId) return false;
-      this.log('info', 'List search index ready', 'index.ready', `documents=${documents.length}`);
+      for (let start = 0; start === 0 || start < list.length; start += PART_SIZE) {
+        const documents = list.slice(start, start + PART_SIZE).map((item) => [...this.fields(item)]);
+        const request: ListIndexRequest = { ...session, mode: this.mode, documents, continues: start > 0 };
+        const { accepted } = await runWorkerTask<IndexAnswer>('list-search.index', request);
+        if (!accepted || session.sessionId !== this.sessionId) return false;
+      }
+      this.log('info', 'List search index ready', 'index.ready', `documents=${list.length}`);
       return true;
     } catch (error) {
       this.log('error', 'List search indexing failed', 'index.failed', error);
