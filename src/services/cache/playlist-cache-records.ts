@@ -80,13 +80,16 @@ export async function writePlaylistCache(
   const parts: Part[] = [];
   let isStored = true;
   for (let start = 0; start < channels.length && isStored; start += PART_SIZE) {
+    await nextTurn();
     const slice = channels.slice(start, start + PART_SIZE);
     const part = {
       key: `${HEAD_KEY}|${stamp}|${parts.length}`,
       regions: [...new Set(slice.map((channel) => regions.get(providerGroup(channel)) ?? ''))],
     };
     parts.push(part);
-    isStored = (await put(part.key, { channels: packRows(slice) })) && !signal?.aborted;
+    const packed = packRows(slice);
+    await nextTurn(); // storing them takes the page as long again
+    isStored = (await put(part.key, { channels: packed })) && !signal?.aborted;
   }
   const head: Head = {
     sourceSignature,
