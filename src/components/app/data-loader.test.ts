@@ -75,8 +75,9 @@ test('the live list opens once the channels are there, and the last channel play
   loads();
   StorageService.setAutoPlay(true);
   await createLoader().loadData({ boot: true });
-  const opened = ['load', 'sections.showSectionTabs false', 'views.showView channels', 'channelList.render'];
-  expect(seen()).toEqual([...opened, 'playback.playChannel 0', 'firstRunSetup.start']);
+  const opened = ['sections.showSectionTabs false', 'views.showView channels', 'channelList.render'];
+  const loaded = ['load', 'channelList.prepare'];
+  expect(seen()).toEqual([...loaded, ...opened, 'playback.playChannel 0', 'firstRunSetup.start']);
 });
 
 test('a start in the series of an account does not wait for the channels', async () => {

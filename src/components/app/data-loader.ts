@@ -9,7 +9,7 @@ import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
-import { prepareChannelVersions, prewarmChannelVersions } from '../../services/stations/station-versions';
+import { prewarmChannelVersions } from '../../services/stations/station-versions';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import type { EpgGrid } from '../guide/epg-grid';
@@ -54,7 +54,7 @@ export interface DataLoaderContext {
       'visible' | 'showLoading' | 'markConnected' | 'showFailed' | 'showBackdrop'
     >;
     readonly firstRunSetup: Pick<FirstRunSetup, 'start'>;
-    readonly channelList: Pick<ChannelList, 'render'>;
+    readonly channelList: Pick<ChannelList, 'prepare' | 'render'>;
     readonly epgGrid: Pick<EpgGrid, 'resetDay'>;
     readonly settings: Pick<SettingsView, 'render' | 'focusFirstSource'>;
     readonly tabBar: Pick<TabBar, 'blur'>;
@@ -137,8 +137,8 @@ export class DataLoader {
     if (!plan.isNewest()) return;
     const { channels, groups, epgSources: named } = channelStore;
     logger.info('Channels loaded:', channels.length, '| groups:', groups.length, '| epgSources:', named);
-    if (plan.opensEarly) prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
-    else await prepareChannelVersions(); // while the loading view shows; the live list can't wait for them
+    prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
+    if (!plan.opensEarly) await screens.channelList.prepare(); // while the loading view shows
 
     const hasGuide = await this.restoreGuide(plan);
     if (!plan.isNewest()) return;

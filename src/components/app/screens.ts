@@ -4,6 +4,7 @@ import { translate } from '../../i18n/translate';
 import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import { streamKey } from '../../services/sources/stream-keys';
+import { prewarmChannelVersions } from '../../services/stations/station-versions';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import type { CatalogViewHandlers } from '../catalog/catalog-view';
 import { TrailerPlayer } from '../catalog/trailer-player';
@@ -152,10 +153,13 @@ export class Screens {
 
   constructor(private readonly app: AppParts) {}
 
-  /** The channel list was made anew: what plays may stand elsewhere, and other guides may be wanted. */
+  /**
+   * The channel list was made anew: what plays may stand elsewhere, other guides may be wanted, and whoever needs
+   * the stations next shall find them ready.
+   */
   channelsChanged(): void {
     this.channelIndexesChanged();
-    if (this.app.views.top === 'channels') this.channelList.render();
+    if (this.app.views.top === 'channels') void this.channelList.showChanges();
   }
 
   /** When the channels are other ones the preview goes on, unless its own is no longer where it was. */
@@ -175,6 +179,7 @@ export class Screens {
   private channelIndexesChanged(): void {
     this.player.syncCurrentIndex();
     this.checkPreview();
+    prewarmChannelVersions();
     this.app.guide.scheduleEpgReload();
   }
 

@@ -256,3 +256,19 @@ test('a key brings the focus back that the pointer took away, also at the end of
   press('down');
   expect(focused()?.textContent?.trim()).toBe('Two');
 });
+
+test('a changed list is drawn when it is ready; a key that comes before means the row that the viewer sees', async () => {
+  await showChannels('UK > One', 'UK > Two');
+  list.render();
+  press('down');
+  await showChannels('UK > New', 'UK > One', 'UK > Two');
+  const drawn = list.showChanges();
+  expect(textOf('.channel-name')).toEqual(['One', 'Two']);
+  press('select');
+  expect(played).toEqual(['2 mini']);
+  await drawn;
+
+  await showChannels('UK > Two');
+  await list.showChanges();
+  expect(textOf('.channel-name')).toEqual(['Two']);
+});

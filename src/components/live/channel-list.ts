@@ -1,6 +1,7 @@
 /** The live television view: groups, stations and a preview. The first thing a viewer sees. */
 
 import { channelStore } from '../../services/channels/channel-store';
+import { runInTurns } from '../../services/channels/page-turns';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import {
   cachedChannelVersionGroups,
@@ -35,6 +36,8 @@ export class ChannelList {
   private readonly keys: ListKeysContext;
   /** The source the viewer wants next, while its stations are built. */
   private nextPlaylist: string | null = null;
+  /** Other channels are there than those on the screen. */
+  private isOutdated = false;
 
   constructor(
     private readonly container: HTMLElement,
@@ -65,10 +68,10 @@ export class ChannelList {
     const contents = new ListContents(editor);
     const preview = new LivePreview({ contents, render, play: onChannelSelect, stop: onStopPreview });
     const actions = new LiveActions({
-      contents,
       editor,
       preview,
       render,
+      showChanges: () => this.showChanges(),
       showGroup: (id) => this.switchGroup(id),
       enterEditMode: () => this.enterEditMode(),
       focusedChannel: () => this.focus.focusedChannel,
@@ -111,13 +114,29 @@ export class ChannelList {
 
   /** Draws the view. `full` after changes of state; false after scrolling, focus moves and preview changes. */
   render(full = true): void {
-    this.view.draw(full);
+    const isOutdated = this.isOutdated;
+    this.isOutdated = false;
+    this.view.draw(full || isOutdated);
+  }
+
+  /** Does the long work for the next drawing of a changed channel list, while the page goes on. */
+  async prepare(): Promise<void> {
+    await prepareChannelVersions(this.contents.currentPlaylist);
+    await runInTurns(this.contents.prepare());
+  }
+
+  /** Draws a changed channel list as soon as that is easy. A key that comes before can't wait. */
+  async showChanges(): Promise<void> {
+    this.isOutdated = true;
+    await this.prepare();
+    if (this.isOutdated) this.render();
   }
 
   // Keys and focus
 
   /** False when the action is left to the application: an unused "up" leads to the tab bar. */
   handleAction(action: KeyAction, detail?: KeyDetail): boolean {
+    if (this.isOutdated) this.render(); // a row stands for another station now
     if (this.actions.handleAction(action)) return true;
     if (this.preview.picker.handleAction(action) || this.editor.handleAction(action)) return true;
     return handleListKey(this.keys, action, detail);

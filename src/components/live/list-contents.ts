@@ -117,6 +117,15 @@ export class ListContents {
     }
   }
 
+  /** Works out what a drawing shows beside the groups, one after another: each takes a while in a long list. */
+  *prepare(): Generator<void, void> {
+    this.update(true);
+    for (const entry of this.entries) {
+      yield;
+      this.countOf(entry);
+    }
+  }
+
   foldOf(id: string): 'open' | 'folded' | 'none' {
     const entry = this.entries.find((other) => other.id === id);
     if (!entry?.expandable) return 'none';

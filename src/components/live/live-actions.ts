@@ -4,7 +4,7 @@ import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
-import { type ChannelVersionGroup, prepareChannelVersions } from '../../services/stations/station-versions';
+import type { ChannelVersionGroup } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { liveCountriesPickerConfig } from '../onboarding/picker-configs';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
@@ -12,15 +12,14 @@ import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import type { KeyAction } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import { actionButtons, type LiveAction, type LiveActionId } from './action-column';
-import type { ListContents } from './list-contents';
 import type { ListEditor } from './list-editor';
 import type { LivePreview } from './live-preview';
 
 export interface LiveActionsContext {
-  readonly contents: Pick<ListContents, 'currentPlaylist'>;
   readonly editor: ListEditor;
   readonly preview: Pick<LivePreview, 'previewIndex' | 'playingIndex' | 'playFull' | 'stopMiniPreview'>;
   render(full?: boolean): void;
+  showChanges(): Promise<void>;
   showGroup(id: string): void;
   enterEditMode(): void;
   /** The channel of the focused row, or -1. */
@@ -125,8 +124,7 @@ export class LiveActions {
   private async applyCountries(choice: readonly string[] | null): Promise<void> {
     await channelStore.setLiveCountries(choice);
     this.context.onChannelsChanged();
-    await prepareChannelVersions(this.context.contents.currentPlaylist);
-    this.context.render();
+    await this.context.showChanges();
     this.context.focusActionColumn();
   }
 

@@ -123,8 +123,9 @@ export class ChannelIndexes {
   }
 
   private addKey(key: string, position: number): void {
-    if (this.positions.has(key)) this.sharedKeys.add(key);
+    const { size } = this.positions;
     this.positions.set(key, position);
+    if (this.positions.size === size) this.sharedKeys.add(key);
   }
 
   /**

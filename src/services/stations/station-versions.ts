@@ -14,8 +14,8 @@ export type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
 
 const stationCache = new StationCache(channelStore, () => StorageService.getPreferredLiveVersions());
 
-/** Global channel index to station, made once for each list of stations. */
-const stationMaps = new WeakMap<readonly ChannelVersionGroup[], Map<number, ChannelVersionGroup>>();
+/** For each global channel index the position of its station or -1, made once for each list of stations. */
+const stationPositions = new WeakMap<readonly ChannelVersionGroup[], Int32Array>();
 
 /** The stations of one source ('' for all), built at once when they aren't there yet. */
 export function channelVersionGroups(playlistId = ''): ChannelVersionGroup[] {
@@ -53,11 +53,11 @@ export function nextDistinctStation(
 ): number {
   const indexAfter = (steps: number) => indexAt((((position + steps * direction) % count) + count) % count);
   if (!stations || count < 2) return indexAfter(1);
-  const stationByIndex = stationMap(stations);
-  const current = stationByIndex.get(indexAt(position));
+  const positions = positionsOf(stations);
+  const current = stations[positions[indexAt(position)]!];
   for (let steps = 1; steps < count; steps++) {
     const index = indexAfter(steps);
-    const station = stationByIndex.get(index);
+    const station = stations[positions[index]!];
     if (station && station === current) continue;
     const primary = station?.primary.globalIndex;
     return primary !== undefined && allowed(primary) ? primary : index;
@@ -70,13 +70,16 @@ export function stationCount(
   stations: readonly ChannelVersionGroup[],
   globalIndexes: Iterable<number>,
 ): number {
-  const stationByIndex = stationMap(stations);
-  const found = new Set<ChannelVersionGroup>();
+  const positions = positionsOf(stations);
+  const isCounted = new Uint8Array(stations.length);
+  let count = 0;
   for (const index of globalIndexes) {
-    const station = stationByIndex.get(index);
-    if (station) found.add(station);
+    const position = positions[index] ?? -1;
+    if (isCounted[position] !== 0) continue; // counted, or no station
+    isCounted[position] = 1;
+    count++;
   }
-  return found.size;
+  return count;
 }
 
 /** The guide of the version that plays, else that of the first other version that has one. */
@@ -96,14 +99,15 @@ export function stationTitle({ displayName, idle }: ChannelVersionGroup): string
   return idle ? translate('live.idleFeeds', { name: displayName }) : displayName;
 }
 
-function stationMap(stations: readonly ChannelVersionGroup[]): ReadonlyMap<number, ChannelVersionGroup> {
-  let map = stationMaps.get(stations);
-  if (!map) {
-    map = new Map();
-    for (const station of stations) {
-      for (const { globalIndex } of station.versions) map.set(globalIndex, station);
+function positionsOf(stations: readonly ChannelVersionGroup[]): Int32Array {
+  let positions = stationPositions.get(stations);
+  if (!positions) {
+    const last = stations.reduce((index, { versions }) => Math.max(index, versions.at(-1)!.globalIndex), -1);
+    positions = new Int32Array(last + 1).fill(-1);
+    for (const [position, { versions }] of stations.entries()) {
+      for (const { globalIndex } of versions) positions[globalIndex] = position;
     }
-    stationMaps.set(stations, map);
+    stationPositions.set(stations, positions);
   }
-  return map;
+  return positions;
 }
