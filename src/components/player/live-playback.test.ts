@@ -42,6 +42,10 @@ test('two dead versions are tried once each; the viewer can ask again', async ()
   expect(loader.loads).toHaveLength(2);
   player.enterFullscreen();
   expect(loader.loads).toHaveLength(3);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(loader.loads).toHaveLength(4);
+  player.handleAction('select');
+  expect(loader.loads).toHaveLength(5);
 });
 
 test('a connection that the provider closes is opened again, but not for ever', async () => {

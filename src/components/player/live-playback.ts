@@ -135,14 +135,18 @@ export class LivePlayback {
     this.play(steppedChannel(this.state, -1));
   }
 
+  /** The viewer asks for a picture where a channel was given up. False when none was. */
+  retryFailed(): boolean {
+    const { currentChannel, currentIndex, catchupInfo, playback } = this.state;
+    if (!currentChannel || playback.failure !== 'final') return false;
+    this.playResolved(currentChannel, currentIndex, catchupInfo);
+    return true;
+  }
+
   enterFullscreen(): void {
     const { state } = this;
-    const { currentChannel, currentIndex, presentation, playback } = state;
-    if (!currentChannel || state.vod) return;
-    if (playback.failure === 'final') {
-      this.playResolved(currentChannel, currentIndex); // the viewer asks for a picture; there is none to enlarge
-      return;
-    }
+    const { currentChannel, presentation } = state;
+    if (!currentChannel || state.vod || this.retryFailed()) return;
     state.presentation = 'full';
     if (presentation === 'mini') this.context.layout.animateMiniToFull();
     else this.context.layout.applyPresentation();

@@ -22,7 +22,7 @@ export interface PlayerKeysContext {
   readonly onDemand: OnDemand;
   readonly episodePanel: Pick<EpisodePanel, 'visible' | 'handleAction'>;
   readonly tracks: Pick<TrackController, 'handleAction'>;
-  readonly live: Pick<LivePlayback, 'play' | 'channelUp' | 'channelDown' | 'shrinkToMini'>;
+  readonly live: Pick<LivePlayback, 'play' | 'retryFailed' | 'channelUp' | 'channelDown' | 'shrinkToMini'>;
   stop(): void;
   /** The application leaves the player's view. */
   onBack(): void;
@@ -42,7 +42,7 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       leaveChannel(context, action);
       break;
     case 'select':
-      if (isSeekAtPointer(osd)) break;
+      if (context.live.retryFailed() || isSeekAtPointer(osd)) break;
       if (seeking.canSeek()) seeking.pauseToggle();
       else osd.toggle();
       break;
@@ -70,7 +70,7 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       break;
     case 'play':
     case 'pause':
-      playOrPause(context, action);
+      if (!context.live.retryFailed()) playOrPause(context, action);
       break;
     case 'rewind':
       seeking.goToOldest();

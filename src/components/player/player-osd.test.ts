@@ -114,6 +114,13 @@ test('hides after a quiet time, but not from a paused player or under an open pa
   osd.show();
   vi.advanceTimersByTime(60_000);
   expect(osd.isVisible()).toBe(true);
+
+  snapshot = LIVE;
+  osd.updateMessage('Playback error.');
+  snapshot = { ...LIVE, playback: { position: 0, duration: 60, paused: true } }; // the stream is given up
+  vi.advanceTimersByTime(60_000);
+  expect(text()).toBe('Playback error.');
+  expect(osd.isVisible()).toBe(true);
 });
 
 test.each([

@@ -99,10 +99,15 @@ export class PlayerOsd {
   /** Starts the quiet time anew after which the display hides. A paused player keeps it. */
   resetTimer(): void {
     clearTimeout(this.timer);
-    if (this.callbacks.getSnapshot().playback?.paused) return;
+    if (!this.callbacks.getSnapshot().playback?.paused) this.hideWhenQuiet();
+  }
+
+  /** Nothing plays any more when a stream has failed: the word about it stays. */
+  private hideWhenQuiet(): void {
     this.timer = setTimeout(() => {
-      if (this.callbacks.canAutoReveal()) this.hide();
-      else this.resetTimer();
+      const { canAutoReveal, getSnapshot } = this.callbacks;
+      if (canAutoReveal() && !getSnapshot().playback?.paused) this.hide();
+      else this.hideWhenQuiet();
     }, CONFIG.PLAYER.OSD_TIMEOUT);
   }
 
