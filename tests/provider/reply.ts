@@ -122,6 +122,8 @@ async function pour(
   entry: LoggedRequest,
 ): Promise<void> {
   for await (const piece of source) {
+    // Before the piece: a whole body whose end is held back would keep the next request on its connection waiting.
+    if (answer.bytesPerSecond) await sleep((piece.length / answer.bytesPerSecond) * 1000);
     if (response.destroyed || response.writableEnded) return;
     const left = (answer.dropAfterBytes ?? Number.POSITIVE_INFINITY) - entry.bytes;
     const flushed = response.write(left < piece.length ? piece.subarray(0, left) : piece);
@@ -131,7 +133,6 @@ async function pour(
       return;
     }
     if (!flushed) await drained(response);
-    if (answer.bytesPerSecond) await sleep((piece.length / answer.bytesPerSecond) * 1000);
   }
   response.end();
 }
