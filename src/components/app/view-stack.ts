@@ -17,7 +17,10 @@ export function stackWith(stack: readonly ViewName[], view: ViewName): readonly 
 }
 
 export interface ViewStackScreens {
-  readonly channelList: Pick<ChannelList, 'isEditing' | 'exitEditMode' | 'highlightEntryPoint'>;
+  readonly channelList: Pick<
+    ChannelList,
+    'isEditing' | 'exitEditMode' | 'dismissPrompt' | 'highlightEntryPoint'
+  >;
   readonly player: Pick<PlayerController, 'closeSubtitleSearch' | 'closeSubtitleOffset'>;
   readonly epgGrid: Pick<AppView, 'dismissPrompt'>;
   readonly search: Pick<AppView, 'dismissPrompt'>;
@@ -46,6 +49,8 @@ export class ViewStack {
     const { channelList, settings } = this.screens;
     if (view !== 'movies' && view !== 'series') setTabBarBackdrop('');
     if (view !== 'channels' && channelList.isEditing) channelList.exitEditMode();
+    // A load that ends in the settings finds whatever the viewer has opened meanwhile.
+    if (view !== 'channels' && view !== 'player') channelList.dismissPrompt();
     applyAppearance(); // the settings page may have left a preview
     this.closeOverlays();
     if (view === 'settings') settings.startPairing();

@@ -150,6 +150,12 @@ export class ChannelList {
     return true;
   }
 
+  /** Closes every question of the list without an answer. */
+  dismissPrompt(): void {
+    this.actions.dismissPrompt();
+    this.preview.picker.hide();
+  }
+
   highlightEntryPoint(): void {
     this.focus.focusEntryPoint();
   }

@@ -103,6 +103,11 @@ export class LiveActions {
     return this.countries.handleAction('back');
   }
 
+  dismissPrompt(): void {
+    this.reloadPrompt.hide();
+    this.countries.hide();
+  }
+
   private goFullscreen(): void {
     const { preview } = this.context;
     const candidates = [preview.previewIndex, this.context.focusedChannel(), preview.playingIndex];
