@@ -46,7 +46,8 @@ export class HostGate {
 
   constructor(
     private readonly options: HostGateOptions,
-    private readonly now: () => number = Date.now,
+    /** Never goes back, as the device's clock does when it is corrected. */
+    private readonly now: () => number = () => performance.now(),
   ) {}
 
   /** Runs a request to a host (its name and port) when its turn comes. */
