@@ -2,7 +2,7 @@
 import type { Channel, EpgSource, PlaylistTab } from '../playlist/channel';
 import type { SearchHits } from '../search/field-search';
 import { isSourceEnabled, sourceDisplayName } from '../sources/playlist-source';
-import { streamKey } from '../sources/stream-keys';
+import { streamKey, urlKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { runGeneratorSync } from '../timing/input-yield';
 import { channelCustomization } from './channel-customization';
@@ -217,7 +217,7 @@ export class ChannelStore implements ChannelHolder {
   }
 
   private *prepare(loaded: LoadedChannels): Generator<void, { held: HeldChannels; list: ChannelList }> {
-    yield* eachInTurns(loaded.channels, streamKey); // remembered now, as some of what follows knows no pause
+    yield* eachInTurns(loaded.channels, rememberKeys);
     const groups = loaded.groups ?? (yield* LiveGroups.of(loaded.channels));
     yield;
     const choice = StorageService.getLiveCountries();
@@ -243,6 +243,12 @@ export class ChannelStore implements ChannelHolder {
     yield;
     return withinLiveCountries(visible, choice, groups.regions, channelCustomization.customGroups);
   }
+}
+
+/** Both are made only once, and some of those who ask for the keys of all channels know no pause. */
+function rememberKeys(channel: Channel): void {
+  streamKey(channel);
+  urlKey(channel);
 }
 
 function buildPlaylistTabs(): PlaylistTab[] {

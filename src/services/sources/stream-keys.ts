@@ -29,6 +29,7 @@ interface Addressed {
 
 /** Their `url` never changes. */
 const streamKeys = createRecordMemo<string>();
+const urlKeys = createRecordMemo<string>();
 
 /** 32-bit FNV-1a over whole UTF-16 units. */
 export function fnv1a(text: string): number {
@@ -70,7 +71,13 @@ export function streamKey(channel: Addressed): string {
 export function urlKey(channel: Addressed): string {
   const url = channel.url ?? '';
   const address = cutAt(cutAt(url, '#'), '?');
-  return address === url ? streamKey(channel) : fnv1aHex(address); // the same for most, and already known
+  if (address === url) return streamKey(channel); // the same for most, and already known
+  let key = urlKeys.get(channel);
+  if (key === undefined) {
+    key = fnv1aHex(address);
+    urlKeys.set(channel, key);
+  }
+  return key;
 }
 
 function cutAt(text: string, mark: string): string {
