@@ -17,6 +17,7 @@ import {
   type ChannelVersion,
   type ChannelVersionGroup,
   channelVersionGroups,
+  stationAt,
   stationCount,
 } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
@@ -43,8 +44,8 @@ export class ListContents {
   private startGroupChosen = false;
   private readonly entriesMemo = new Memo<GroupEntry[]>();
   private readonly rowsMemo = new Memo<readonly ChannelVersionGroup[]>();
-  private readonly stationMemo = new Memo<ChannelVersionGroup | null>();
-  private readonly countsMemo = new Memo<Map<string, number>>();
+  /** How many stations of a source a simple category has. */
+  private readonly stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
 
   constructor(private readonly editor: EditorModes) {}
 
@@ -134,12 +135,7 @@ export class ListContents {
 
   /** The station of a channel, wherever it is listed. */
   stationOf(index: number): ChannelVersionGroup | null {
-    if (index < 0) return null;
-    const { stations } = this;
-    return this.stationMemo.get(
-      [stations, index],
-      () => stations.find((station) => holdsChannel(station, index)) ?? null,
-    );
+    return index < 0 ? null : stationAt(this.stations, index);
   }
 
   /** The row that shows a channel; -1 when the group has none. */
@@ -183,7 +179,8 @@ export class ListContents {
 
   private simpleStationCount(id: string): number {
     const { stations, currentPlaylist } = this;
-    const counts = this.countsMemo.get([stations], () => new Map());
+    const counts = this.stationCounts.get(stations) ?? new Map<string, number>();
+    this.stationCounts.set(stations, counts);
     let count = counts.get(id);
     if (count === undefined) {
       const channels = channelStore.getByGroup(id, currentPlaylist || undefined);

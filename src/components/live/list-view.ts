@@ -146,9 +146,9 @@ export class ListView {
   /** The row that a focus key names: a station's, or that of a channel the editor has changed. */
   private rowOfKey(key: string | null): number {
     const { rows } = this.context.contents;
-    return key?.startsWith('ch:')
-      ? rows.findIndex(({ primary }) => `ch:${primary.globalIndex}` === key)
-      : rows.findIndex((station) => `live:${station.key}` === key);
+    const name = key?.slice(key.indexOf(':') + 1);
+    if (key?.startsWith('ch:')) return rows.findIndex(({ primary }) => primary.globalIndex === Number(name));
+    return key?.startsWith('live:') ? rows.findIndex((station) => station.key === name) : -1;
   }
 
   private restoreFocus(full: boolean, focusKey: string | null, row: number): void {

@@ -53,16 +53,22 @@ export function nextDistinctStation(
 ): number {
   const indexAfter = (steps: number) => indexAt((((position + steps * direction) % count) + count) % count);
   if (!stations || count < 2) return indexAfter(1);
-  const positions = positionsOf(stations);
-  const current = stations[positions[indexAt(position)]!];
+  const current = stationAt(stations, indexAt(position));
   for (let steps = 1; steps < count; steps++) {
     const index = indexAfter(steps);
-    const station = stations[positions[index]!];
+    const station = stationAt(stations, index);
     if (station && station === current) continue;
-    const primary = station?.primary.globalIndex;
-    return primary !== undefined && allowed(primary) ? primary : index;
+    return station && allowed(station.primary.globalIndex) ? station.primary.globalIndex : index;
   }
   return indexAfter(1);
+}
+
+/** The station that owns a global index, or null. */
+export function stationAt(
+  stations: readonly ChannelVersionGroup[],
+  globalIndex: number,
+): ChannelVersionGroup | null {
+  return stations[positionsOf(stations)[globalIndex] ?? -1] ?? null;
 }
 
 /** How many stations own any of the given global indexes. */
