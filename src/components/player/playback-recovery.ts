@@ -18,6 +18,8 @@ const log = createLogger('Player');
 
 const { VOD_REOPEN_MIN_INTERVAL_MS } = CONFIG.PLAYER;
 
+/** A live stream that gave no picture for so long isn't slow any more. */
+const LIVE_PATIENCE_MS = 45_000;
 /** Time to read why a channel failed before its next version starts. */
 const ADVANCE_DELAY_MS = 2000;
 /** A provider that keeps closing the connection is asked again so often, unless this much was played between. */
@@ -74,10 +76,11 @@ export class PlaybackRecovery {
     this.failChannel();
   }
 
-  onStartupFailure(reason: StartupFailure, probe: StartupProbe, elapsedMs: number): void {
+  /** True while the stream may still start. */
+  onStartupFailure(reason: StartupFailure, probe: StartupProbe, elapsedMs: number): boolean {
     const { videoEl, vod, playback } = this.state;
     const type = videoEl?.querySelector('source')?.type;
-    const deferred = reason === 'timeout' && !vod; // a live stream may still start
+    const deferred = reason === 'timeout' && !vod && elapsedMs < LIVE_PATIENCE_MS;
     const fields = [
       'event=playback.startup.failed',
       this.context.playbackLabel(),
@@ -93,11 +96,12 @@ export class PlaybackRecovery {
     ];
     if (deferred) {
       log.warn('Stream produced no frame', ...fields);
-      return;
+      return true;
     }
     log.error('Stream never started', ...fields);
     playback.startupPending = false;
     this.onError();
+    return false;
   }
 
   onStall(report: StallReport): void {

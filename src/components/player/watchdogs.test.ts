@@ -13,6 +13,8 @@ interface StartupCase {
   /** Ready and network state at a moment. */
   states: (elapsedMs: number) => [readyState: number, networkState: number];
   extendAt?: number;
+  /** How long whoever is told goes on waiting. */
+  patienceMs?: number;
   report: [reason: string, elapsedMs: number] | null;
 }
 
@@ -21,9 +23,15 @@ test.each<StartupCase>([
   { name: 'no usable source', states: () => [0, 3], report: ['unsupported', 500] },
   { name: 'a picture though the source is gone', states: () => [2, 3], report: null },
   { name: 'nothing', states: () => [1, 2], report: ['timeout', 15_000] },
+  {
+    name: 'nothing for a patient viewer',
+    states: () => [1, 2],
+    patienceMs: 40_000,
+    report: ['timeout', 45_000],
+  },
   { name: 'nothing after a resume seek', states: () => [1, 2], extendAt: 3000, report: ['timeout', 48_000] },
-])('a start with $name', ({ states, extendAt, report }) => {
-  const onFailure = vi.fn();
+])('a start with $name', ({ states, extendAt, patienceMs = 0, report }) => {
+  const onFailure = vi.fn((_reason, _probe, elapsedMs: number) => elapsedMs < patienceMs);
   let now = 0;
   const probe = () => {
     now += 500;
@@ -38,9 +46,8 @@ test.each<StartupCase>([
     watchdog.extend(45_000);
   }
   vi.advanceTimersByTime(120_000);
-  expect(onFailure.mock.calls.map(([reason, , elapsed]) => [reason, elapsed])).toEqual(
-    report ? [report] : [],
-  );
+  const reports = onFailure.mock.calls.map(([reason, , elapsed]) => [reason, elapsed]);
+  expect(reports.filter(([, elapsed]) => elapsed >= patienceMs)).toEqual(report ? [report] : []);
 });
 
 test('a frozen picture is reloaded twice, then given up; any progress starts the count anew', () => {

@@ -10,7 +10,8 @@ export type StartupFailure = 'unsupported' | 'timeout';
 
 export interface StartupWatchdogOptions {
   probe: () => StartupProbe;
-  onFailure: (reason: StartupFailure, probe: StartupProbe, elapsedMs: number) => void;
+  /** After a timeout, true grants as much time again. */
+  onFailure: (reason: StartupFailure, probe: StartupProbe, elapsedMs: number) => boolean;
   pollMs: number;
   timeoutMs: number;
 }
@@ -44,7 +45,7 @@ const HAVE_PICTURE = 2;
 /** `HTMLMediaElement.NETWORK_NO_SOURCE`. */
 const NO_SOURCE = 3;
 
-/** Reports a load that shows no first picture, at most once for each start. */
+/** Reports a load that shows no first picture, and then stops unless it is to go on waiting. */
 export class StartupWatchdog {
   private timer: ReturnType<typeof setInterval> | null = null;
   private elapsedMs = 0;
@@ -80,7 +81,10 @@ export class StartupWatchdog {
   private report(reason: StartupFailure, probe: StartupProbe): void {
     const elapsedMs = this.elapsedMs;
     this.stop(); // before the report: its handler may start the next load
-    this.options.onFailure(reason, probe, elapsedMs);
+    if (!this.options.onFailure(reason, probe, elapsedMs)) return;
+    this.start();
+    this.elapsedMs = elapsedMs;
+    this.deadlineMs += elapsedMs;
   }
 }
 
