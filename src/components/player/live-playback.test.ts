@@ -48,6 +48,25 @@ test('two dead versions are tried once each; the viewer can ask again', async ()
   expect(loader.loads).toHaveLength(5);
 });
 
+test('a channel that breaks off comes back with its provider', async () => {
+  vi.mocked(fetch).mockRejectedValue(new TypeError('Failed to fetch'));
+  let isAway = false;
+  const { player, loader } = setUpPlayer({
+    channels: [channel('a')],
+    served: () => (isAway ? 'broken' : 60),
+  });
+  player.play(0);
+  await playing();
+  isAway = true;
+  loader.fail();
+  await vi.advanceTimersByTimeAsync(18_000);
+  expect(loader.loads).toHaveLength(2);
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(18_000);
+  expect(loader.loads).toHaveLength(3);
+  await playing();
+});
+
 test('a connection that the provider closes is opened again, but not for ever', async () => {
   const say = vi.spyOn(PlayerOsd.prototype, 'updateMessage');
   const { player, loader } = setUpPlayer({ channels: [channel('a')], served: () => 1 });

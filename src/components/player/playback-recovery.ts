@@ -11,6 +11,7 @@ import { showToast } from '../toolkit/toast';
 import type { LiveMarks } from './live-marks';
 import { mediaErrorText, mediaState, playedSeconds } from './media-state';
 import { isLive, type PlayerState } from './player-state';
+import type { RefusalInfo } from './player-types';
 import { LIVE_REFUSAL_MESSAGES, probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
 import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
 
@@ -25,6 +26,9 @@ const ADVANCE_DELAY_MS = 2000;
 /** A provider that keeps closing the connection is asked again so often, unless this much was played between. */
 const MAX_RECONNECTS = 2;
 const STEADY_SECS = 10;
+/** A channel that played until its provider went away is looked for again so often, five minutes long. */
+const RETURN_CHECK_MS = 15_000;
+const MAX_RETURN_CHECKS = 20;
 
 export interface RecoveryContext {
   readonly state: PlayerState;
@@ -50,17 +54,26 @@ export interface RecoveryContext {
 export class PlaybackRecovery {
   /** Versions of the failing station that were played since one of them worked. */
   private readonly triedLiveVersions = new Set<number>();
-  private retryingLiveVersion = false;
+  /** The playback that begins is one of recovery's own. */
+  private isRestarting = false;
+  /** Since the viewer chose the channel: it has played, and has been looked for again so often. */
+  private hasPlayed = false;
+  private returnChecks = 0;
 
   constructor(private readonly context: RecoveryContext) {}
 
   /** A playback begins; one that recovery started itself belongs to the same chain of versions. */
   notePlayback(): void {
-    if (!this.retryingLiveVersion) this.triedLiveVersions.clear();
+    if (this.isRestarting) return;
+    this.triedLiveVersions.clear();
+    this.hasPlayed = false;
+    this.returnChecks = 0;
   }
 
   noteSuccess(): void {
-    if (isLive(this.state)) this.triedLiveVersions.clear();
+    if (!isLive(this.state)) return;
+    this.triedLiveVersions.clear();
+    this.hasPlayed = true;
   }
 
   onError(): void {
@@ -253,16 +266,18 @@ export class PlaybackRecovery {
     );
     this.context.say(translate('player.streamError'));
     const probe = probeStreamRefusal(playback.url).then((refusal) => {
-      if (!refusal || this.state.playback !== playback) return;
-      this.context.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
+      if (refusal && this.state.playback === playback) {
+        this.context.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
+      }
+      return refusal;
     });
     setTimeout(async () => {
-      await probe;
-      if (this.state.playback === playback) this.tryAnotherLiveVersion();
+      const refusal = await probe;
+      if (this.state.playback === playback) this.tryAnotherLiveVersion(refusal);
     }, ADVANCE_DELAY_MS);
   }
 
-  private tryAnotherLiveVersion(): void {
+  private tryAnotherLiveVersion(refusal: RefusalInfo | null = null): void {
     const { currentIndex, playback } = this.state;
     this.triedLiveVersions.add(currentIndex);
     const versions = isLive(this.state) ? this.context.liveVersionIndexes(currentIndex) : [];
@@ -276,6 +291,7 @@ export class PlaybackRecovery {
       );
       playback.failure = 'final';
       this.context.destroyEngines(); // or they would go on asking the provider
+      if (!refusal || refusal.kind === 'server') this.awaitReturn();
       return;
     }
     log.warn(
@@ -285,11 +301,33 @@ export class PlaybackRecovery {
       `to=${target}`,
     );
     this.context.say(translate('player.tryingVersion'));
-    this.retryingLiveVersion = true;
+    this.restart(target);
+  }
+
+  /** The viewer still sits in front of the channel that broke off. */
+  private awaitReturn(): void {
+    const { playback } = this.state;
+    if (!isLive(this.state) || !this.hasPlayed || this.returnChecks >= MAX_RETURN_CHECKS) return;
+    this.returnChecks++;
+    setTimeout(() => {
+      if (this.state.playback !== playback || this.state.presentation !== 'full') return;
+      if (document.hidden) {
+        this.awaitReturn();
+        return;
+      }
+      const [chosen = this.state.currentIndex] = this.triedLiveVersions;
+      this.triedLiveVersions.clear();
+      this.restart(chosen);
+      this.context.say(translate('player.reconnecting'));
+    }, RETURN_CHECK_MS);
+  }
+
+  private restart(index: number): void {
+    this.isRestarting = true;
     try {
-      this.context.play(target);
+      this.context.play(index);
     } finally {
-      this.retryingLiveVersion = false;
+      this.isRestarting = false;
     }
   }
 }
