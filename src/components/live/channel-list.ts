@@ -9,6 +9,7 @@ import {
   stationTitle,
 } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
+import { nextTurn } from '../../services/timing/next-turn';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { ListContents } from './list-contents';
@@ -128,6 +129,7 @@ export class ChannelList {
   /** Draws a changed channel list as soon as that is easy. A key that comes before can't wait. */
   async showChanges(): Promise<void> {
     this.isOutdated = true;
+    await nextTurn(); // the change itself has just held the page
     await this.prepare();
     if (this.isOutdated) this.render();
   }

@@ -16,6 +16,7 @@ import { categoryVersionGroups } from '../../services/stations/category-stations
 import {
   type ChannelVersion,
   type ChannelVersionGroup,
+  cachedChannelVersionGroups,
   channelVersionGroups,
   stationAt,
   stationCount,
@@ -121,8 +122,10 @@ export class ListContents {
   /** Works out what a drawing shows beside the groups, one after another: each takes a while in a long list. */
   *prepare(): Generator<void, void> {
     this.update(true);
+    const { stations } = this;
     for (const entry of this.entries) {
       yield;
+      if (cachedChannelVersionGroups(this.currentPlaylist) !== stations) return; // all is different again
       this.countOf(entry);
     }
   }
