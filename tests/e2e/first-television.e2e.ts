@@ -28,7 +28,8 @@ test('from an empty profile to a channel that plays, and it is all there the nex
 
   // Back ends the preview, then leads to the tab bar; twice there leaves.
   const closed = app.page.waitForEvent('close');
-  await app.press('back', 'back', 'back', 'back');
+  await app.press('back', 'back', 'back');
+  await app.page.keyboard.down('Escape'); // the page may be gone before the key comes up
   await closed;
   provider.log.clear();
   await app.restart();
