@@ -35,7 +35,7 @@ export interface SectionsContext {
     >;
     readonly player: Pick<PlayerController, 'stop'>;
     readonly epgGrid: Pick<EpgGrid, 'restoreFocusRing'>;
-    readonly settings: Pick<SettingsView, 'render' | 'restoreFocusRing'>;
+    readonly settings: Pick<SettingsView, 'render' | 'clearFocusRing' | 'restoreFocusRing'>;
     readonly movies: CatalogScreen;
     readonly series: CatalogScreen;
     readonly search: Pick<
@@ -187,7 +187,8 @@ export class Sections {
     const { views, screens } = this.context;
     const origin = this.viewBeforeSettings;
     this.viewBeforeSettings = null;
-    const view = !origin || origin === 'settings' || origin === 'player' ? 'channels' : origin;
+    const isGone = (origin === 'movies' || origin === 'series') && !activeXtreamAccount();
+    const view = !origin || isGone || origin === 'settings' || origin === 'player' ? 'channels' : origin;
     views.showView(view);
     if (view === 'channels') screens.channelList.render();
     else if (view === 'movies' || view === 'series') screens[view].resumeSession();
@@ -229,7 +230,9 @@ export class Sections {
   /** The results themselves show once something is typed. */
   private openSearch(): void {
     const { views, screens } = this.context;
-    screens.channelList.clearFocusRing(); // a click on the search icon leaves the pointer's last row marked
+    // A click on the search icon leaves the view's last row marked.
+    screens.channelList.clearFocusRing();
+    screens.settings.clearFocusRing();
     if (views.top !== 'search') this.viewBeforeSearch = views.top;
     this.watchOpening(screens.search.open(activeXtreamAccount()), 'Search open failed', 'search');
   }

@@ -99,6 +99,10 @@ export class SettingsView implements SettingsAppView {
     return false;
   }
 
+  clearFocusRing(): void {
+    this.nav.clearHighlight();
+  }
+
   restoreFocusRing(): void {
     if (this.nav.focused) this.nav.focus(this.nav.focused);
   }

@@ -60,6 +60,9 @@ test('a section that is gone gives way to the live list', () => {
   bar.setSections(false);
   bar.focus();
   expect(focused()).toBe('live');
+  bar.setActive('movies'); // a view that was left open
+  bar.focus();
+  expect(press('select')).toEqual(['switch live', 'enter live']);
 });
 
 test.each<[SectionId, boolean, KeyAction[], boolean]>([

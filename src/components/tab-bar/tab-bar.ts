@@ -125,7 +125,7 @@ export class TabBar {
     if (!this.isShown) return;
     this.hasFocus = true;
     this.reachedByBack = reachedByBack;
-    this.focusIndex = this.indexOf(this.active);
+    this.focusIndex = Math.max(0, this.indexOf(this.active));
     this.render();
   }
 
