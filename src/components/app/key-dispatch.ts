@@ -135,7 +135,7 @@ export class KeyDispatch {
 
 /** Who is in front, for the log. */
 function keyConsumer({ screens, exitGuard }: KeyContext, top: ViewName): string {
-  const inFront: readonly [string, boolean][] = [
+  const inFront: readonly [string, boolean | undefined][] = [
     ['reminder_prompt', screens.reminderPrompt.visible],
     ['exit_prompt', exitGuard.visible],
     ['first_run_setup', screens.firstRunSetup.visible],

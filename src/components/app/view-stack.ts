@@ -69,7 +69,7 @@ export class ViewStack {
     const { player, epgGrid, search, settings } = this.screens;
     player.closeSubtitleSearch();
     player.closeSubtitleOffset();
-    for (const view of [epgGrid, search, settings]) view.dismissPrompt();
+    for (const view of [epgGrid, search, settings]) view.dismissPrompt?.();
   }
 
   private updateTabBar(view: ViewName): void {

@@ -1,3 +1,4 @@
+import { Changes } from '../changes';
 import { createLogger } from '../log/logger';
 import { StorageService } from '../storage/storage-service';
 import { pinHash } from './pin-hash';
@@ -23,7 +24,9 @@ function isPinRecord(value: unknown): value is PinRecord {
 /** Keeps the viewer's PIN and whether it was entered since the start. What it hides is up to those who ask. */
 export class ParentalLock {
   private unlocked = false;
-  private readonly listeners = new Set<() => void>();
+  private readonly changes = new Changes();
+  /** Calls back after every change; the answer ends that. */
+  readonly onChange = this.changes.onChange;
 
   get hasPin(): boolean {
     return this.pinRecord() !== null;
@@ -54,7 +57,7 @@ export class ParentalLock {
     StorageService.set(ADULT_SHOWN_KEY, shown);
     const state = shown ? 'shown' : 'hidden';
     logger.info(`Adult categories ${state}`, `event=parental.adult_${state}`);
-    this.notify();
+    this.changes.tell();
   }
 
   /** Ignores anything but four digits. Leaves the lock open: the one who sets a PIN is at the screen. */
@@ -64,14 +67,14 @@ export class ParentalLock {
     StorageService.set(PIN_KEY, { salt, hash: pinHash(pin, salt) });
     this.unlocked = true;
     logger.info('PIN set', 'event=parental.pin_set');
-    this.notify();
+    this.changes.tell();
   }
 
   clearPin(): void {
     StorageService.set(PIN_KEY, null);
     this.unlocked = false;
     logger.info('PIN removed', 'event=parental.pin_removed');
-    this.notify();
+    this.changes.tell();
   }
 
   matches(pin: string): boolean {
@@ -86,7 +89,7 @@ export class ParentalLock {
     }
     if (!this.unlocked) {
       this.unlocked = true;
-      this.notify();
+      this.changes.tell();
     }
     return true;
   }
@@ -94,22 +97,12 @@ export class ParentalLock {
   lock(): void {
     if (!this.unlocked) return;
     this.unlocked = false;
-    this.notify();
-  }
-
-  /** Calls back after every change; returns a function that ends it. */
-  onChange(listener: () => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    this.changes.tell();
   }
 
   private pinRecord(): PinRecord | null {
     const value = StorageService.get<unknown>(PIN_KEY, null);
     return isPinRecord(value) ? value : null;
-  }
-
-  private notify(): void {
-    for (const listener of [...this.listeners]) listener();
   }
 }
 
