@@ -1,9 +1,9 @@
 /** Keys over the full-screen picture: they go to the version picker, the sidebar, the menu or the player. */
 
 import type { ChannelList } from '../live/channel-list';
+import type { PlayerMenu } from '../player/menu/player-menu';
 import type { PlayerController } from '../player/player-controller';
-import type { PlayerMenu } from '../player/player-menu';
-import type { Sidebar } from '../player/sidebar';
+import type { Sidebar } from '../player/sidebar/sidebar';
 import { type KeyPress, type KeyRule, takeKey } from './key-press';
 
 export interface PlayerViewScreens {

@@ -6,7 +6,7 @@ import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ChannelList } from '../live/channel-list';
 import type { PlayerController } from '../player/player-controller';
-import type { Sidebar } from '../player/sidebar';
+import type { Sidebar } from '../player/sidebar/sidebar';
 import { showToast } from '../toolkit/toast';
 
 export interface FavoriteScreens {

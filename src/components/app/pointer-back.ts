@@ -2,9 +2,9 @@
 
 import { translate } from '../../i18n/translate';
 import type { ChannelList } from '../live/channel-list';
+import type { PlayerMenu } from '../player/menu/player-menu';
 import type { PlayerController } from '../player/player-controller';
-import type { PlayerMenu } from '../player/player-menu';
-import type { Sidebar } from '../player/sidebar';
+import type { Sidebar } from '../player/sidebar/sidebar';
 import { CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
 import type { ViewStack } from './view-stack';
 

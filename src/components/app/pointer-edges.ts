@@ -1,9 +1,9 @@
 /** The pointer over the picture: near an edge it opens what the keys open, and at rest it hides. */
 
 import { CONFIG } from '../../config/config';
+import type { PlayerMenu } from '../player/menu/player-menu';
 import type { PlayerController } from '../player/player-controller';
-import type { PlayerMenu } from '../player/player-menu';
-import type { Sidebar } from '../player/sidebar';
+import type { Sidebar } from '../player/sidebar/sidebar';
 import type { ViewStack } from './view-stack';
 
 /** In page pixels of the fixed layout. */

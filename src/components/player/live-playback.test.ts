@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { channelHealth } from '../../services/health/channel-health';
 import { StorageService } from '../../services/storage/storage-service';
-import { PlayerOsd } from './player-osd';
+import { PlayerOsd } from './osd/player-osd';
 import { channel, eventually, setUpPlayer, showChannels, shownText, video } from './player-test-kit';
 
 beforeEach(() => {

@@ -10,8 +10,8 @@ import { type PreviewStripHandle, previewKey, startPreviewStrip } from '../../se
 import { usageEvents } from '../../services/reporting/usage-events';
 import { StorageService } from '../../services/storage/storage-service';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import type { EpisodePanel } from './episode-panel';
-import type { PlayerOsd } from './player-osd';
+import type { EpisodePanel } from './menu/episode-panel';
+import type { PlayerOsd } from './osd/player-osd';
 import type { Playback, PlayerState } from './player-state';
 import type { ProgressKeeper } from './progress';
 import { sleepTimer } from './sleep-timer';

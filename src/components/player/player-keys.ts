@@ -4,11 +4,11 @@ import { channelStore } from '../../services/channels/channel-store';
 import { createLogger } from '../../services/log/logger';
 import type { TrackController } from '../../services/subtitles/track-controller';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import type { EpisodePanel } from './episode-panel';
 import type { LivePlayback } from './live-playback';
+import type { EpisodePanel } from './menu/episode-panel';
 import type { OnDemand } from './on-demand';
+import type { PlayerOsd } from './osd/player-osd';
 import type { PlayerMedia } from './player-media';
-import type { PlayerOsd } from './player-osd';
 import type { PlayerState } from './player-state';
 import type { Seeking } from './seeking';
 

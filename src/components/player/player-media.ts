@@ -3,8 +3,8 @@
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { StorageService } from '../../services/storage/storage-service';
 import type { TrackController } from '../../services/subtitles/track-controller';
-import type { BufferingIndicator } from './buffering-indicator';
 import { dropSource, releaseStream } from './media-state';
+import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PictureFormat } from './picture-format';
 import type { PlayerState } from './player-state';
 import type { PictureLayout } from './presentation';

@@ -1,6 +1,6 @@
 /** Where the picture is drawn: in the live list's preview, over the whole screen, and the way between them. */
 
-import type { BufferingIndicator } from './buffering-indicator';
+import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PlayerState } from './player-state';
 
 const SCREEN = { top: 0, left: 0, width: 1920, height: 1080 } as const;

@@ -6,7 +6,7 @@ import { platform } from '../../platform/platform';
 import { createLogger } from '../../services/log/logger';
 import { StorageService } from '../../services/storage/storage-service';
 import { type DvrWindow, dvrWindow } from './dvr-window';
-import type { PlayerOsd } from './player-osd';
+import type { PlayerOsd } from './osd/player-osd';
 import { type PlayerState, shownPosition } from './player-state';
 import { SeekAccelerator } from './seek-accelerator';
 

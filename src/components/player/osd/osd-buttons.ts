@@ -1,14 +1,14 @@
 /** The button row of the on-screen display: what it offers, and what each button does. */
 
-import { translate } from '../../i18n/translate';
-import type { TrackController } from '../../services/subtitles/track-controller';
-import type { OnDemand } from './on-demand';
-import type { PictureFormat } from './picture-format';
+import { translate } from '../../../i18n/translate';
+import type { TrackController } from '../../../services/subtitles/track-controller';
+import type { OnDemand } from '../on-demand';
+import type { PictureFormat } from '../picture-format';
+import type { PlayerState } from '../player-state';
+import type { OsdActions, OsdButton, OsdButtonId } from '../player-types';
+import type { Seeking } from '../seeking';
+import { sleepTimer } from '../sleep-timer';
 import type { PlayerOsd } from './player-osd';
-import type { PlayerState } from './player-state';
-import type { OsdActions, OsdButton, OsdButtonId } from './player-types';
-import type { Seeking } from './seeking';
-import { sleepTimer } from './sleep-timer';
 
 export interface OsdButtonContext {
   readonly state: PlayerState;

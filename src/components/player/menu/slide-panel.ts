@@ -1,7 +1,7 @@
 /** A panel at the edge of the picture: it slides in, and leaves the page's layout once it has slid out. */
 
-import { markBox } from '../toolkit/close-box';
-import { hideElement, showElement } from '../toolkit/elements';
+import { markBox } from '../../toolkit/close-box';
+import { hideElement, showElement } from '../../toolkit/elements';
 
 export class SlidePanel {
   private open = false;

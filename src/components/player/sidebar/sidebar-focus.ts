@@ -1,6 +1,6 @@
 /** Where the keys are in the sidebar: in which pane, and at which row of each. */
 
-import { query, queryAll } from '../toolkit/elements';
+import { query, queryAll } from '../../toolkit/elements';
 import type { SidebarPane } from './sidebar-events';
 
 /** Position of the search field above the channels. */

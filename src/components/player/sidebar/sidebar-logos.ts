@@ -1,7 +1,7 @@
 /** Brings the logos of the rows in sight into the sidebar, once it stands still. */
 
-import { queryAll } from '../toolkit/elements';
-import { morph } from '../toolkit/morph';
+import { queryAll } from '../../toolkit/elements';
+import { morph } from '../../toolkit/morph';
 import { LogoLoader } from './logo-loader';
 import { logoPicture } from './sidebar-markup';
 

@@ -3,15 +3,15 @@
  * from a fresh snapshot, and what the viewer wants goes back through the callbacks.
  */
 
-import { CONFIG } from '../../config/config';
-import { formatPlaybackTime } from '../../services/guide/guide-clock';
-import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
-import type { KeyAction } from '../toolkit/key-action';
-import { morph } from '../toolkit/morph';
+import { CONFIG } from '../../../config/config';
+import { formatPlaybackTime } from '../../../services/guide/guide-clock';
+import { hideElement, query, queryAll, showElement } from '../../toolkit/elements';
+import type { KeyAction } from '../../toolkit/key-action';
+import { morph } from '../../toolkit/morph';
+import type { OsdButtonId, OsdSnapshot } from '../player-types';
 import { messageMarkup, osdMarkup } from './osd-markup';
 import { OsdPointer } from './osd-pointer';
 import { behindLiveLabel, playheadOf } from './osd-progress';
-import type { OsdButtonId, OsdSnapshot } from './player-types';
 
 export interface OsdCallbacks {
   getSnapshot(): OsdSnapshot;

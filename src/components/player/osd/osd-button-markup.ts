@@ -1,6 +1,6 @@
 /** Draws the button row of the on-screen display. */
 
-import { platform } from '../../platform/platform';
+import { platform } from '../../../platform/platform';
 import {
   AUDIO_ICON,
   CALENDAR_ICON,
@@ -12,9 +12,9 @@ import {
   STAR_ICON,
   SUBTITLES_ICON,
   VOLUME_ICON,
-} from '../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../toolkit/html';
-import type { OsdButton, OsdButtonId } from './player-types';
+} from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import type { OsdButton, OsdButtonId } from '../player-types';
 
 export interface ButtonRowState {
   /** Position of the focused button. */

@@ -1,14 +1,14 @@
 /** The menu that slides in from the right over the picture: what to do, picture format, sound, subtitles, volume. */
 
-import type { Channel } from '../../services/playlist/channel';
-import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
-import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
-import { query } from '../toolkit/elements';
-import type { ColourKey, KeyAction } from '../toolkit/key-action';
-import { morph } from '../toolkit/morph';
+import type { Channel } from '../../../services/playlist/channel';
+import type { SubtitleSize, SubtitleStyle } from '../../../services/storage/settings/player-settings';
+import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
+import { query } from '../../toolkit/elements';
+import type { ColourKey, KeyAction } from '../../toolkit/key-action';
+import { morph } from '../../toolkit/morph';
+import { fractionAlong } from '../osd/osd-pointer';
 import { menuMarkup } from './menu-markup';
 import { type MenuMode, type MenuRow, type MenuSources, menuRows } from './menu-rows';
-import { fractionAlong } from './osd-pointer';
 import { revealRow } from './row-scroll';
 import { SlidePanel } from './slide-panel';
 

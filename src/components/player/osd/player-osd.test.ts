@@ -1,12 +1,12 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/player.css';
+import '../../../../css/tokens.css';
+import '../../../../css/main.css';
+import '../../../../css/player.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { KeyAction } from '../toolkit/key-action';
-import { dvrState, dvrWindow } from './dvr-window';
+import type { KeyAction } from '../../toolkit/key-action';
+import { dvrState, dvrWindow } from '../dvr-window';
+import { channel } from '../player-test-kit';
+import type { OsdButton, OsdSnapshot } from '../player-types';
 import { PlayerOsd } from './player-osd';
-import { channel } from './player-test-kit';
-import type { OsdButton, OsdSnapshot } from './player-types';
 
 const BUTTONS: OsdButton[] = [
   { id: 'channels', label: 'Channels' },

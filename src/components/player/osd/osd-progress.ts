@@ -1,10 +1,10 @@
 /** Where the playhead stands in what the seek bar shows. Times in seconds. */
 
-import { translate } from '../../i18n/translate';
-import { formatPlaybackTime } from '../../services/guide/guide-clock';
-import type { CatchupInfo } from '../../services/guide/guide-types';
-import type { DvrState } from './dvr-window';
-import type { OsdSnapshot } from './player-types';
+import { translate } from '../../../i18n/translate';
+import { formatPlaybackTime } from '../../../services/guide/guide-clock';
+import type { CatchupInfo } from '../../../services/guide/guide-types';
+import type { DvrState } from '../dvr-window';
+import type { OsdSnapshot } from '../player-types';
 
 export interface Playhead {
   position: number;

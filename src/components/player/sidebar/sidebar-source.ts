@@ -1,12 +1,12 @@
 /** The channels that the sidebar lists: those of a group, narrowed by what is typed in the search field. */
 
-import { channelStore } from '../../services/channels/channel-store';
-import { type RecentCatchupItem, recentlyWatched } from '../../services/channels/recently-watched';
-import { createLogger } from '../../services/log/logger';
-import { ALL_CHANNELS, type Channel, RECENTLY_WATCHED } from '../../services/playlist/channel';
-import { channelSearchFields, searchChannelsLocally } from '../../services/search/field-search';
-import { ListSearchClient } from '../../services/search/list-search-client';
-import { categoryStationChannels } from '../../services/stations/category-stations';
+import { channelStore } from '../../../services/channels/channel-store';
+import { type RecentCatchupItem, recentlyWatched } from '../../../services/channels/recently-watched';
+import { createLogger } from '../../../services/log/logger';
+import { ALL_CHANNELS, type Channel, RECENTLY_WATCHED } from '../../../services/playlist/channel';
+import { channelSearchFields, searchChannelsLocally } from '../../../services/search/field-search';
+import { ListSearchClient } from '../../../services/search/list-search-client';
+import { categoryStationChannels } from '../../../services/stations/category-stations';
 import { type SidebarGroup, SidebarGroups } from './sidebar-groups';
 
 const log = createLogger('Sidebar');

@@ -1,7 +1,7 @@
 /** The ring over a picture that has been waiting for data for a while. */
 
-import { html } from '../toolkit/html';
-import { morph } from '../toolkit/morph';
+import { html } from '../../toolkit/html';
+import { morph } from '../../toolkit/morph';
 
 const SIDES = ['top', 'left', 'width', 'height'] as const;
 

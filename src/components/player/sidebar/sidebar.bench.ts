@@ -1,11 +1,11 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/player-panels.css';
+import '../../../../css/tokens.css';
+import '../../../../css/main.css';
+import '../../../../css/player-panels.css';
 import { test } from 'vitest';
-import { compare } from '../../../tests/bench/compare';
-import { channelStore } from '../../services/channels/channel-store';
-import { newChannel } from '../../services/playlist/channel';
-import { StorageService } from '../../services/storage/storage-service';
+import { compare } from '../../../../tests/bench/compare';
+import { channelStore } from '../../../services/channels/channel-store';
+import { newChannel } from '../../../services/playlist/channel';
+import { StorageService } from '../../../services/storage/storage-service';
 import { Sidebar } from './sidebar';
 
 test('the sidebar opens at the playing channel', async () => {

@@ -1,15 +1,15 @@
 /** Draws the sidebar's two panes. */
 
-import { translate } from '../../i18n/translate';
-import { groupIconMarkup } from '../../services/channels/group-icons';
-import { epgStore } from '../../services/guide/epg-store';
-import { formatPlaybackTime } from '../../services/guide/guide-clock';
-import { channelHealth } from '../../services/health/channel-health';
-import type { Channel } from '../../services/playlist/channel';
-import { closeBoxButton } from '../toolkit/close-box';
-import { CHEVRON_LEFT_ICON, SEARCH_ICON } from '../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../toolkit/html';
-import type { VirtualColumn } from '../toolkit/virtual-column';
+import { translate } from '../../../i18n/translate';
+import { groupIconMarkup } from '../../../services/channels/group-icons';
+import { epgStore } from '../../../services/guide/epg-store';
+import { formatPlaybackTime } from '../../../services/guide/guide-clock';
+import { channelHealth } from '../../../services/health/channel-health';
+import type { Channel } from '../../../services/playlist/channel';
+import { closeBoxButton } from '../../toolkit/close-box';
+import { CHEVRON_LEFT_ICON, SEARCH_ICON } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import type { VirtualColumn } from '../../toolkit/virtual-column';
 import type { SidebarGroup } from './sidebar-groups';
 import type { SidebarEntry } from './sidebar-source';
 

@@ -1,6 +1,6 @@
 /** Turns clicks, hovering, scrolling and the wheel in the sidebar into what the viewer means by them. */
 
-import { platform } from '../../platform/platform';
+import { platform } from '../../../platform/platform';
 
 export type SidebarPane = 'channels' | 'groups';
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
-import type { KeyAction } from '../toolkit/key-action';
+import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
+import type { KeyAction } from '../../toolkit/key-action';
+import { channel } from '../player-test-kit';
 import { PlayerMenu } from './player-menu';
-import { channel } from './player-test-kit';
 
 const track = (index: number, label: string, more: Partial<TrackMenuEntry> = {}): TrackMenuEntry => ({
   index,

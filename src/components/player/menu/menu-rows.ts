@@ -1,10 +1,10 @@
 /** What the player menu lists, in each of its modes. */
 
-import type { MessageKey } from '../../i18n/messages/en';
-import { translate } from '../../i18n/translate';
-import type { Channel } from '../../services/playlist/channel';
-import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
-import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
+import type { MessageKey } from '../../../i18n/messages/en';
+import { translate } from '../../../i18n/translate';
+import type { Channel } from '../../../services/playlist/channel';
+import type { SubtitleSize, SubtitleStyle } from '../../../services/storage/settings/player-settings';
+import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import {
   ARROW_DOWN_ICON,
   AUDIO_ICON,
@@ -16,8 +16,8 @@ import {
   STAR_ICON,
   SUBTITLES_ICON,
   VOLUME_ICON,
-} from '../toolkit/glyphs';
-import type { ColourKey } from '../toolkit/key-action';
+} from '../../toolkit/glyphs';
+import type { ColourKey } from '../../toolkit/key-action';
 
 export type MenuMode = 'main' | 'audio' | 'subtitles';
 

@@ -1,7 +1,7 @@
 /** The pointer over the on-screen display: where it is, what it drags, and the wheel. */
 
-import { platform } from '../../platform/platform';
-import type { WheelTurn } from '../toolkit/key-input';
+import { platform } from '../../../platform/platform';
+import type { WheelTurn } from '../../toolkit/key-input';
 
 /** The seek bar is thin; so far above and below it still counts. */
 const SEEK_BAR_REACH = 20;

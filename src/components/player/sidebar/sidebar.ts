@@ -1,20 +1,20 @@
 /** The channel list that slides in from the left over the full-screen picture, with its groups beside it. */
 
-import { translate } from '../../i18n/translate';
-import { recentlyWatched } from '../../services/channels/recently-watched';
-import type { CatchupInfo } from '../../services/guide/guide-types';
-import { ALL_CHANNELS } from '../../services/playlist/channel';
-import type { LiveScope } from '../live/live-scope';
-import { query } from '../toolkit/elements';
-import type { KeyAction } from '../toolkit/key-action';
-import { showToast } from '../toolkit/toast';
+import { translate } from '../../../i18n/translate';
+import { recentlyWatched } from '../../../services/channels/recently-watched';
+import type { CatchupInfo } from '../../../services/guide/guide-types';
+import { ALL_CHANNELS } from '../../../services/playlist/channel';
+import type { LiveScope } from '../../live/live-scope';
+import { query } from '../../toolkit/elements';
+import type { KeyAction } from '../../toolkit/key-action';
+import { showToast } from '../../toolkit/toast';
+import { SlidePanel } from '../menu/slide-panel';
 import { listenToSidebar, type SidebarPane } from './sidebar-events';
 import { SEARCH_FIELD, SidebarFocus } from './sidebar-focus';
 import { SidebarPointer } from './sidebar-pointer';
 import { SidebarSearchField } from './sidebar-search-field';
 import { type SidebarEntry, SidebarSource } from './sidebar-source';
 import { SidebarView } from './sidebar-view';
-import { SlidePanel } from './slide-panel';
 
 const HIDE_MS = 5000;
 

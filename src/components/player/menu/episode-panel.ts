@@ -1,13 +1,13 @@
 /** The list of a series' episodes beside the picture. */
 
-import { translate } from '../../i18n/translate';
-import { splitTitleParts } from '../../services/catalog/title-parts';
-import type { VodPlayback } from '../../services/catalog/vod-playback';
-import { closeBoxButton } from '../toolkit/close-box';
-import { query } from '../toolkit/elements';
-import { html, type SafeMarkup } from '../toolkit/html';
-import type { KeyAction } from '../toolkit/key-action';
-import { morph } from '../toolkit/morph';
+import { translate } from '../../../i18n/translate';
+import { splitTitleParts } from '../../../services/catalog/title-parts';
+import type { VodPlayback } from '../../../services/catalog/vod-playback';
+import { closeBoxButton } from '../../toolkit/close-box';
+import { query } from '../../toolkit/elements';
+import { html, type SafeMarkup } from '../../toolkit/html';
+import type { KeyAction } from '../../toolkit/key-action';
+import { morph } from '../../toolkit/morph';
 import { revealRow } from './row-scroll';
 import { SlidePanel } from './slide-panel';
 

@@ -1,14 +1,14 @@
 /** Everything the on-screen display draws, gathered at the moment of drawing; nothing here is kept. */
 
-import { CONFIG } from '../../config/config';
-import { epgStore } from '../../services/guide/epg-store';
-import { getPreviewStrip, previewKey } from '../../services/media/preview-strips';
-import { dvrState } from './dvr-window';
-import type { OnDemand } from './on-demand';
+import { CONFIG } from '../../../config/config';
+import { epgStore } from '../../../services/guide/epg-store';
+import { getPreviewStrip, previewKey } from '../../../services/media/preview-strips';
+import { dvrState } from '../dvr-window';
+import type { OnDemand } from '../on-demand';
+import { isLive, type PlayerState, shownPosition } from '../player-state';
+import type { OsdSnapshot, StreamInfo } from '../player-types';
+import type { Seeking } from '../seeking';
 import { type OsdButtonContext, osdButtons } from './osd-buttons';
-import { isLive, type PlayerState, shownPosition } from './player-state';
-import type { OsdSnapshot, StreamInfo } from './player-types';
-import type { Seeking } from './seeking';
 
 export interface SnapshotContext extends OsdButtonContext {
   readonly seeking: Seeking;

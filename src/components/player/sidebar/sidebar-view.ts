@@ -1,10 +1,11 @@
 /** Draws the sidebar, and keeps where its two lists are scrolled to. */
 
-import { translate } from '../../i18n/translate';
-import { channelStore } from '../../services/channels/channel-store';
-import { query, queryAll } from '../toolkit/elements';
-import { morph } from '../toolkit/morph';
-import { VirtualColumn } from '../toolkit/virtual-column';
+import { translate } from '../../../i18n/translate';
+import { channelStore } from '../../../services/channels/channel-store';
+import { query, queryAll } from '../../toolkit/elements';
+import { morph } from '../../toolkit/morph';
+import { VirtualColumn } from '../../toolkit/virtual-column';
+import type { SlidePanel } from '../menu/slide-panel';
 import { Marquee } from './marquee';
 import type { SidebarPane } from './sidebar-events';
 import type { SidebarFocus } from './sidebar-focus';
@@ -12,7 +13,6 @@ import { widestGroup } from './sidebar-groups';
 import { SidebarLogos } from './sidebar-logos';
 import { type ChannelPane, type GroupPane, sidebarMarkup } from './sidebar-markup';
 import type { SidebarEntry, SidebarSource } from './sidebar-source';
-import type { SlidePanel } from './slide-panel';
 
 const CHANNEL_ROW_HEIGHT = 88;
 const GROUP_ROW_HEIGHT = 64;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { film } from '../player-test-kit';
 import { EpisodePanel } from './episode-panel';
-import { film } from './player-test-kit';
 
 test('seasons have headers, the playing episode the focus, and the keys move in the list or close it', () => {
   const heard: string[] = [];

@@ -1,7 +1,7 @@
 /** The facts of the stream that plays, gathered from its engine, its manifest and the file itself. */
 
-import type { MediaProbeResult } from '../../services/media/media-probe';
-import type { TrackController } from '../../services/subtitles/track-controller';
+import type { MediaProbeResult } from '../../../services/media/media-probe';
+import type { TrackController } from '../../../services/subtitles/track-controller';
 import {
   audioTracksSummary,
   codecDisplayName,
@@ -10,10 +10,10 @@ import {
   resolutionTier,
   subtitleTracksSummary,
   videoRangeLabel,
-} from '../../services/tracks/stream-labels';
-import type { PlayerState } from './player-state';
-import type { StreamInfo } from './player-types';
-import type { PlaybackPipeline } from './stream/playback-pipeline';
+} from '../../../services/tracks/stream-labels';
+import type { PlayerState } from '../player-state';
+import type { StreamInfo } from '../player-types';
+import type { PlaybackPipeline } from '../stream/playback-pipeline';
 
 /** Null while nothing is known. */
 export function streamInfo(

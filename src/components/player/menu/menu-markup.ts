@@ -1,9 +1,9 @@
 /** Draws the player menu. */
 
-import { translate } from '../../i18n/translate';
-import { platform } from '../../platform/platform';
-import { closeBoxButton } from '../toolkit/close-box';
-import { html, raw, type SafeMarkup } from '../toolkit/html';
+import { translate } from '../../../i18n/translate';
+import { platform } from '../../../platform/platform';
+import { closeBoxButton } from '../../toolkit/close-box';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { MenuMode, MenuRow } from './menu-rows';
 
 const TITLES = {

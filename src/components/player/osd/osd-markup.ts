@@ -1,19 +1,19 @@
 /** Draws the on-screen display from a snapshot of the player. */
 
-import { translate, translatePlural } from '../../i18n/translate';
+import { translate, translatePlural } from '../../../i18n/translate';
 import {
   formatClock,
   formatDuration,
   formatPlaybackTime,
   programmeProgress,
-} from '../../services/guide/guide-clock';
-import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
-import { PAUSE_ICON, PLAY_ICON, SYNC_ICON } from '../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../toolkit/html';
-import type { DvrState } from './dvr-window';
+} from '../../../services/guide/guide-clock';
+import type { CatchupInfo, Programme } from '../../../services/guide/guide-types';
+import { PAUSE_ICON, PLAY_ICON, SYNC_ICON } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import type { DvrState } from '../dvr-window';
+import type { OsdSnapshot, StreamInfo } from '../player-types';
 import { type ButtonRowState, buttonRowMarkup } from './osd-button-markup';
 import { behindLiveLabel, playheadOf } from './osd-progress';
-import type { OsdSnapshot, StreamInfo } from './player-types';
 
 export interface OsdViewState extends ButtonRowState {
   /** Pictures that could not be loaded. */

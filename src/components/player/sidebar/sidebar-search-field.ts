@@ -1,6 +1,6 @@
 /** The sidebar's search field: when it has the keyboard, and the keys that leave it. */
 
-import { platform } from '../../platform/platform';
+import { platform } from '../../../platform/platform';
 
 export interface SearchFieldContext {
   find(): HTMLInputElement | null;

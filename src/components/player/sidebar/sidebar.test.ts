@@ -1,16 +1,16 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/player.css';
-import '../../../css/player-panels.css';
+import '../../../../css/tokens.css';
+import '../../../../css/main.css';
+import '../../../../css/player.css';
+import '../../../../css/player-panels.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { channelStore } from '../../services/channels/channel-store';
-import { recentlyWatched } from '../../services/channels/recently-watched';
-import { type Channel, newChannel } from '../../services/playlist/channel';
-import { ListSearchClient } from '../../services/search/list-search-client';
-import { streamKey } from '../../services/sources/stream-keys';
-import { StorageService } from '../../services/storage/storage-service';
-import type { CatchupProgress } from '../../services/storage/user-data-records';
-import type { KeyAction } from '../toolkit/key-action';
+import { channelStore } from '../../../services/channels/channel-store';
+import { recentlyWatched } from '../../../services/channels/recently-watched';
+import { type Channel, newChannel } from '../../../services/playlist/channel';
+import { ListSearchClient } from '../../../services/search/list-search-client';
+import { streamKey } from '../../../services/sources/stream-keys';
+import { StorageService } from '../../../services/storage/storage-service';
+import type { CatchupProgress } from '../../../services/storage/user-data-records';
+import type { KeyAction } from '../../toolkit/key-action';
 import { Sidebar } from './sidebar';
 
 let sidebar: Sidebar;
