@@ -41,6 +41,11 @@ export class PlayerController {
     this.keys = { ...this.parts, onBack };
   }
 
+  /** Tells when another channel or archive programme plays, or nothing any more. */
+  get onChange(): PlayerParts['onChange'] {
+    return this.parts.onChange;
+  }
+
   /** Adopts the page's media element, once at start-up. */
   init(video: HTMLVideoElement): void {
     this.parts.media.init(video);

@@ -3,6 +3,7 @@
 import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { Changes } from '../../services/changes';
 import { TrackController } from '../../services/subtitles/track-controller';
 import { showToast } from '../toolkit/toast';
 import { LiveMarks } from './live-marks';
@@ -47,6 +48,8 @@ export type PlayerParts = ReturnType<typeof assemblePlayer>;
 export function assemblePlayer(hooks: PlayerHooks) {
   const { container, osdActions } = hooks;
   const state = newPlayerState();
+  /** Another channel or archive programme plays, or nothing any more. */
+  const playingChanges = new Changes();
   const buffering = new BufferingIndicator(PLAYER.BUFFERING_DELAY_MS);
   const layout = new PictureLayout(state, buffering);
   const pictureFormat = new PictureFormat(state);
@@ -147,7 +150,10 @@ export function assemblePlayer(hooks: PlayerHooks) {
     beginPlayback,
     showView,
     hideView,
-    onTvPlaybackChanged: hooks.onTvPlaybackChanged,
+    onTvPlaybackChanged(index, catchupStartMs) {
+      hooks.onTvPlaybackChanged(index, catchupStartMs);
+      playingChanges.tell();
+    },
   });
   const onDemand: OnDemand = new OnDemand({
     state,
@@ -259,6 +265,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     hideView();
     state.presentation = 'idle';
     state.vod = null;
+    playingChanges.tell();
   }
 
   function onEnded(): void {
@@ -267,5 +274,18 @@ export function assemblePlayer(hooks: PlayerHooks) {
     else if (pipeline.isMpegtsActive()) recovery.onLiveClosed();
   }
 
-  return { state, osd, tracks, pictureFormat, layout, media, seeking, live, onDemand, episodePanel, stop };
+  return {
+    state,
+    onChange: playingChanges.onChange,
+    osd,
+    tracks,
+    pictureFormat,
+    layout,
+    media,
+    seeking,
+    live,
+    onDemand,
+    episodePanel,
+    stop,
+  };
 }
