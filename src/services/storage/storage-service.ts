@@ -9,11 +9,11 @@ import { clearStreamMimeCache, migrateLegacyStreamMimes } from '../cache/stream-
 import { createLogger } from '../log/logger';
 import { type KeyValueStore, keyValueStore } from './key-value-store';
 import { openPersistenceDb } from './persistence-db';
-import { appearanceSettings } from './settings/appearance-settings';
-import { catalogSettings } from './settings/catalog-settings';
-import { liveSettings } from './settings/live-settings';
-import { playerSettings } from './settings/player-settings';
-import { sourceSettings } from './settings/source-settings';
+import { titleChoices } from './settings/catalog-settings';
+import { preferredVersions } from './settings/live-settings';
+import { readSetting, type Setting, settingAccess, writeSetting } from './settings/setting';
+import { SETTINGS } from './settings/settings';
+import { sourceList } from './settings/source-settings';
 import { type EvictionCause, SettingsStore } from './settings-store';
 import { UserData } from './user-data';
 import { UserDataStore } from './user-data-store';
@@ -69,11 +69,13 @@ export function createStorageService(
     /** Empties the whole string store. */
     clearAll: (): void => settings.clearAll(),
 
-    ...sourceSettings(settings),
-    ...liveSettings(settings),
-    ...playerSettings(settings),
-    ...appearanceSettings(settings),
-    ...catalogSettings(settings),
+    ...settingAccess(settings, SETTINGS),
+    /** Any setting by its description, as the settings page needs it. */
+    readSetting: <T>(setting: Setting<T>): T => readSetting(settings, setting),
+    writeSetting: <T>(setting: Setting<T>, value: T): boolean => writeSetting(settings, setting, value),
+    ...sourceList(settings),
+    ...preferredVersions(settings),
+    ...titleChoices(settings),
 
     ...favoriteRecords(data, settings),
     ...channelRecords(data),

@@ -250,7 +250,7 @@ export class TrackController {
   /** None for a film that is spoken in the language the viewer reads first, unless they ask for them. */
   private wantedSubtitleLanguages(item: VodPlayback): string[] {
     const languages = StorageService.getSubtitleLanguagePriority();
-    if (StorageService.get<unknown>('subtitles_in_audio_language', false) === true) return languages;
+    if (StorageService.getSubtitlesInAudioLanguage()) return languages;
     const spoken = this.audioOptions().find((option) => option.active)?.lang || item.originalLanguage || '';
     const first = toIso6391(languages[0] ?? '');
     return first && first === toIso6391(spoken) ? [] : languages;

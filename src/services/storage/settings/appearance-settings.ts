@@ -4,73 +4,75 @@ import {
   DEFAULT_OVERLAY_STYLE,
   DEFAULT_TEXT_SIZE,
   DEFAULT_THEME,
-  isOverlayStyle,
-  isTextSize,
-  type OverlayStyle,
-  type TextSize,
+  OVERLAY_STYLES,
+  TEXT_SIZES,
   THEME_ALIASES,
+  THEMES,
 } from '../../../config/appearance';
-import { isLocalePreference, type LocalePreference } from '../../../i18n/locales';
-import type { SettingsStore } from '../settings-store';
-import { asText } from './stored-values';
+import { type LocalePreference, localeOptions } from '../../../i18n/locales';
+import { translate } from '../../../i18n/translate';
+import { choice, type Setting, toggle } from './setting';
+import { isText } from './stored-values';
 
 export type EpgLayout = 'timeline' | 'list';
 
-export function appearanceSettings(store: SettingsStore) {
-  return {
-    getLocalePreference(): LocalePreference {
-      const preference = store.get<unknown>('locale', 'system');
-      return isLocalePreference(preference) ? preference : 'system';
-    },
-    setLocalePreference(preference: LocalePreference): void {
-      store.set('locale', preference);
-    },
+const locales = new Map<LocalePreference, string>(localeOptions().map(({ value, label }) => [value, label]));
 
-    /** A theme id, possibly one that no longer exists. */
-    getTheme(): string {
-      const theme = asText(store.get('theme', DEFAULT_THEME)) || DEFAULT_THEME;
-      return Object.hasOwn(THEME_ALIASES, theme) ? THEME_ALIASES[theme]! : theme;
-    },
-    setTheme(theme: string): void {
-      store.set('theme', theme);
-    },
+/** A theme id, possibly one that no longer exists. */
+const theme: Setting<string> = {
+  key: 'theme',
+  default: DEFAULT_THEME,
+  read: (id) => (isText(id) ? (Object.hasOwn(THEME_ALIASES, id) ? THEME_ALIASES[id] : id) : undefined),
+  choices: THEMES.map(({ id }) => id),
+  row: { category: 'appearance', control: 'theme', label: 'settings.theme', look: 'swatches' },
+};
 
-    getTextSize(): TextSize {
-      const size = store.get<unknown>('text_size', DEFAULT_TEXT_SIZE);
-      return isTextSize(size) ? size : DEFAULT_TEXT_SIZE;
-    },
-    setTextSize(size: TextSize): void {
-      store.set('text_size', size);
-    },
+export const APPEARANCE_SETTINGS = {
+  LocalePreference: choice<LocalePreference>('locale', ['system', ...locales.keys()], 'system', {
+    category: 'general',
+    control: 'app-language',
+    label: 'settings.language',
+    hint: 'settings.languageHint',
+    look: 'dropdown',
+    choiceLabel: (locale) => locales.get(locale) ?? translate('settings.languageSystem'),
+  }),
+  /** Whether usage statistics may be sent. */
+  UsageStats: toggle('usage_stats', true, {
+    category: 'general',
+    control: 'usage-stats',
+    label: 'settings.usageStats',
+    hint: 'settings.usageStatsHint',
+    follows: 'usage',
+  }),
+  FirstRunSetupDone: toggle('first_run_setup_done', false),
 
-    getOverlayStyle(): OverlayStyle {
-      const style = store.get<unknown>('overlay_style', DEFAULT_OVERLAY_STYLE);
-      return isOverlayStyle(style) ? style : DEFAULT_OVERLAY_STYLE;
+  Theme: theme,
+  GlassEffects: toggle('glass_effects', true, {
+    category: 'appearance',
+    control: 'glass-effects',
+    label: 'settings.glassEffects',
+    hint: 'settings.glassEffectsHint',
+  }),
+  OverlayStyle: choice(
+    'overlay_style',
+    OVERLAY_STYLES.map(({ id }) => id),
+    DEFAULT_OVERLAY_STYLE,
+    {
+      category: 'appearance',
+      control: 'overlay-style',
+      label: 'settings.overlayGlass',
+      hint: 'settings.overlayHint',
+      choiceLabel: (style) =>
+        translate(style === 'frosted' ? 'settings.overlayFrosted' : 'settings.overlayDark'),
     },
-    setOverlayStyle(style: OverlayStyle): void {
-      store.set('overlay_style', style);
-    },
-
-    getGlassEffects: (): boolean => store.get<unknown>('glass_effects', true) !== false,
-    setGlassEffects(on: boolean): void {
-      store.set('glass_effects', on);
-    },
-
-    getEpgLayout: (): EpgLayout =>
-      store.get<unknown>('epg_layout', 'timeline') === 'list' ? 'list' : 'timeline',
-    setEpgLayout(layout: EpgLayout): void {
-      store.set('epg_layout', layout);
-    },
-
-    /** Whether usage statistics may be sent. */
-    getUsageStats: (): boolean => store.get<unknown>('usage_stats', true) !== false,
-    setUsageStats(allowed: boolean): void {
-      store.set('usage_stats', allowed);
-    },
-
-    getFirstRunSetupDone: (): boolean => store.get<unknown>('first_run_setup_done', false) === true,
-    setFirstRunSetupDone(done: boolean): void {
-      store.set('first_run_setup_done', done);
-    },
-  };
-}
+  ),
+  TextSize: choice('text_size', TEXT_SIZES, DEFAULT_TEXT_SIZE, {
+    category: 'appearance',
+    control: 'text-size',
+    label: 'settings.textSize',
+    look: 'dropdown',
+    choiceLabel: (size) =>
+      size === DEFAULT_TEXT_SIZE ? translate('settings.textSizeDefault', { percent: size }) : `${size}%`,
+  }),
+  EpgLayout: choice<EpgLayout>('epg_layout', ['timeline', 'list'], 'timeline'),
+};

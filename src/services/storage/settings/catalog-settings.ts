@@ -1,7 +1,9 @@
 /** Films and series. */
 
+import { translate } from '../../../i18n/translate';
 import type { SettingsStore } from '../settings-store';
-import { asRecord, asText, entriesOf, isRecord, isText, textsOf } from './stored-values';
+import { choice, type Setting, text } from './setting';
+import { asRecord, entriesOf, isRecord, isText, textsOf } from './stored-values';
 
 export type CatalogHomeMode = 'genres' | 'categories';
 export type ResolutionFilter = 'all' | '4k';
@@ -15,7 +17,40 @@ export type TitleOpinion = 1 | -1;
 /** Title key to the viewer's opinion. */
 export type TitleOpinions = Record<string, TitleOpinion>;
 
-export function catalogSettings(store: SettingsStore) {
+/** Null for all languages. Earlier versions stored the bare list of shown ones. */
+const languageFilter: Setting<CatalogLanguageFilter | null> = {
+  key: 'catalog_languages',
+  default: null,
+  read: (stored) => {
+    if (isTextList(stored)) return { only: stored };
+    if (!isRecord(stored)) return null;
+    if (isTextList(stored.only)) return { only: stored.only };
+    return isTextList(stored.except) ? { except: stored.except } : null;
+  },
+  write: (filter) => ((filter?.only ?? filter?.except)?.length ? filter : null),
+};
+
+const resolutions = choice<ResolutionFilter>('catalog_resolution_filter', ['all', '4k'], 'all');
+
+export const CATALOG_SETTINGS = {
+  CatalogHomeMode: choice<CatalogHomeMode>('catalog_home_mode', ['genres', 'categories'], 'genres', {
+    category: 'data',
+    control: 'catalog-home',
+    label: 'settings.homeScreen',
+    choiceLabel: (mode) =>
+      translate(mode === 'categories' ? 'settings.homeCategories' : 'settings.homeGenres'),
+  }),
+  CatalogResolutionFilter: {
+    ...resolutions,
+    read: (stored: unknown) => resolutions.read(stored === '4k-original' ? '4k' : stored),
+  },
+  CatalogLanguages: languageFilter,
+  /** The viewer's own key for title data, written by hand. */
+  TmdbApiKey: text('tmdb_api_key'),
+};
+
+/** What the viewer thinks of single titles and versions. */
+export function titleChoices(store: SettingsStore) {
   const getTitleOpinions = (accountId: string, kind: string): TitleOpinions => {
     const scopes = asRecord(store.get('title_opinions', {}));
     const scope = `${accountId}|${kind}`;
@@ -23,33 +58,6 @@ export function catalogSettings(store: SettingsStore) {
   };
 
   return {
-    getCatalogHomeMode: (): CatalogHomeMode =>
-      store.get<unknown>('catalog_home_mode', 'genres') === 'categories' ? 'categories' : 'genres',
-    setCatalogHomeMode(mode: CatalogHomeMode): void {
-      store.set('catalog_home_mode', mode);
-    },
-
-    getCatalogResolutionFilter(): ResolutionFilter {
-      const filter = store.get<unknown>('catalog_resolution_filter', 'all');
-      return filter === '4k' || filter === '4k-original' ? '4k' : 'all';
-    },
-    setCatalogResolutionFilter(filter: ResolutionFilter): void {
-      store.set('catalog_resolution_filter', filter);
-    },
-
-    /** Null for all languages. Earlier versions stored the bare list of shown ones. */
-    getCatalogLanguages(): CatalogLanguageFilter | null {
-      const stored = store.get<unknown>('catalog_languages', null);
-      if (isTextList(stored)) return { only: stored };
-      if (!isRecord(stored)) return null;
-      if (isTextList(stored.only)) return { only: stored.only };
-      return isTextList(stored.except) ? { except: stored.except } : null;
-    },
-    setCatalogLanguages(filter: CatalogLanguageFilter | null): void {
-      const languages = filter?.only ?? filter?.except;
-      store.set('catalog_languages', languages?.length ? filter : null);
-    },
-
     /** Upper-case tags of copies that are not offered. */
     getHiddenVersionTags(accountId: string): string[] {
       const accounts = asRecord(store.get('hidden_version_tags', {}));
@@ -70,9 +78,6 @@ export function catalogSettings(store: SettingsStore) {
         withEntry(store.get('title_opinions', {}), `${accountId}|${kind}`, opinions),
       );
     },
-
-    /** The viewer's own key for title data; written by hand, so there is no setter. */
-    getTmdbApiKey: (): string => asText(store.get('tmdb_api_key', '')),
   };
 }
 

@@ -6,11 +6,11 @@ import type { PlaylistSource } from '../../sources/playlist-source';
 import { keyValueStore } from '../key-value-store';
 import { SettingsStore } from '../settings-store';
 import { WriteFailureNotice } from '../write-failure-notice';
-import { appearanceSettings } from './appearance-settings';
-import { catalogSettings } from './catalog-settings';
-import { liveSettings } from './live-settings';
-import { playerSettings } from './player-settings';
-import { sourceSettings } from './source-settings';
+import { titleChoices } from './catalog-settings';
+import { preferredVersions } from './live-settings';
+import { settingAccess } from './setting';
+import { SETTINGS } from './settings';
+import { sourceList } from './source-settings';
 
 const evictDerivedCaches = vi.fn();
 const store = new SettingsStore({
@@ -20,11 +20,10 @@ const store = new SettingsStore({
   log: createLogger('StorageService'),
 });
 const settings = {
-  ...sourceSettings(store),
-  ...liveSettings(store),
-  ...playerSettings(store),
-  ...appearanceSettings(store),
-  ...catalogSettings(store),
+  ...settingAccess(store, SETTINGS),
+  ...sourceList(store),
+  ...preferredVersions(store),
+  ...titleChoices(store),
 };
 
 beforeEach(() => {

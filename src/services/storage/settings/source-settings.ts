@@ -1,13 +1,55 @@
 /** The viewer's sources of channels and guides. */
 
 import { CONFIG } from '../../../config/config';
+import { translate } from '../../../i18n/translate';
 import { newPlaylistId, type PlaylistSource } from '../../sources/playlist-source';
 import type { SettingsStore } from '../settings-store';
-import { asText, entriesOf, isFiniteNumber, isRecord, isText } from './stored-values';
+import { choice, number, type Setting, text, textOrNull } from './setting';
+import { entriesOf, isFiniteNumber, isRecord, isText } from './stored-values';
 
 export type TimeZoneMode = 'device' | 'feed';
 
-export function sourceSettings(store: SettingsStore) {
+/** Guide address to minutes. */
+const guideCorrections: Setting<Record<string, number>> = {
+  key: 'epg_offsets',
+  default: {},
+  read: boundedCorrections,
+  write: boundedCorrections,
+};
+
+/** Source id to the number of refreshes in a row that failed. */
+const failStreaks: Setting<Record<string, number>> = {
+  key: 'playlist_fail_streaks',
+  default: {},
+  read: (stored) => entriesOf(stored, isFiniteNumber),
+};
+
+export const SOURCE_SETTINGS = {
+  PlaylistFailStreaks: failStreaks,
+  /** The `PlaylistSource` id of the chosen Xtream account. */
+  SelectedXtreamAccountId: textOrNull('selectedXtream'),
+  /** The viewer's own guide address. */
+  EpgUrl: text('epg_url', {
+    category: 'guide',
+    control: 'epg-url',
+    label: 'settings.xmltvUrl',
+    hint: 'settings.xmltvUrlHint',
+    follows: 'reload',
+  }),
+  EpgOffsets: guideCorrections,
+  /** Whether guide times are shown in the device's zone or the feed's. */
+  TzMode: choice<TimeZoneMode>('tz_mode', ['device', 'feed'], 'device', {
+    category: 'guide',
+    control: 'tz-mode',
+    label: 'settings.timeZone',
+    hint: 'settings.timeZoneUnknown',
+    choiceLabel: (mode) => translate(mode === 'feed' ? 'settings.feed' : 'settings.device'),
+  }),
+  /** The feed's offset in minutes, null until a guide tells it. */
+  EpgTzOffset: number('epg_tz_offset', null),
+};
+
+export function sourceList(store: SettingsStore) {
   return {
     getPlaylists(): PlaylistSource[] {
       const stored = store.get<unknown>('playlists', []);
@@ -28,49 +70,11 @@ export function sourceSettings(store: SettingsStore) {
       if (stored) store.evictDerivedCaches('playlist_change');
       return stored;
     },
-
-    /** Source id to the number of refreshes in a row that failed. */
-    getPlaylistFailStreaks: (): Record<string, number> =>
-      entriesOf(store.get('playlist_fail_streaks', {}), isFiniteNumber),
-    setPlaylistFailStreaks(streaks: Readonly<Record<string, number>>): void {
-      store.set('playlist_fail_streaks', streaks);
-    },
-
-    /** The `PlaylistSource` id of the chosen Xtream account. */
-    getSelectedXtreamAccountId: (): string | null => asText(store.get('selectedXtream', null)) || null,
-    setSelectedXtreamAccountId(id: string | null): void {
-      store.set('selectedXtream', id);
-    },
-
-    /** The viewer's own guide address. */
-    getEpgUrl: (): string => asText(store.get('epg_url', '')),
-    setEpgUrl: (url: string): boolean => store.set('epg_url', url),
-
-    /** Guide address to minutes. */
-    getEpgOffsets: (): Record<string, number> => guideOffsets(store.get('epg_offsets', {})),
-    setEpgOffsets(offsets: Readonly<Record<string, number>>): void {
-      store.set('epg_offsets', guideOffsets(offsets));
-    },
-
-    /** Whether guide times are shown in the device's zone or the feed's. */
-    getTzMode: (): TimeZoneMode => (store.get<unknown>('tz_mode', 'device') === 'feed' ? 'feed' : 'device'),
-    setTzMode(mode: TimeZoneMode): void {
-      store.set('tz_mode', mode);
-    },
-
-    /** The feed's offset in minutes, null until a guide tells it. */
-    getEpgTzOffset(): number | null {
-      const offset = store.get<unknown>('epg_tz_offset', null);
-      return isFiniteNumber(offset) ? offset : null;
-    },
-    setEpgTzOffset(minutes: number | null): void {
-      store.set('epg_tz_offset', minutes);
-    },
   };
 }
 
 /** Whole minutes within the limit; no entry means no shift. */
-function guideOffsets(stored: unknown): Record<string, number> {
+function boundedCorrections(stored: unknown): Record<string, number> {
   const limit = CONFIG.EPG.OFFSET_MAX_MINUTES;
   return Object.fromEntries(
     Object.entries(entriesOf(stored, isFiniteNumber))

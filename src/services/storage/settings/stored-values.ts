@@ -15,10 +15,6 @@ export function entriesOf<T>(value: unknown, accepts: (entry: unknown) => entry 
   );
 }
 
-export function oneOf<T extends string | number>(value: unknown, allowed: readonly T[], fallback: T): T {
-  return allowed.find((option) => option === value) ?? fallback;
-}
-
 export function isText(value: unknown): value is string {
   return typeof value === 'string' && value !== '';
 }
@@ -34,9 +30,4 @@ export function isFiniteNumber(value: unknown): value is number {
 /** The texts of a stored list, without empty ones; empty for anything else. */
 export function textsOf(value: unknown): string[] {
   return Array.isArray(value) ? value.filter(isText) : [];
-}
-
-/** An empty list means no choice, which is stored as null. */
-export function listOrNull<T>(list: readonly T[] | null | undefined): readonly T[] | null {
-  return list?.length ? list : null;
 }
