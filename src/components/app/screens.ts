@@ -101,30 +101,30 @@ export class Screens {
     () => this.app.welcomeFlow.openWelcome(),
   );
 
-  readonly sidebar = new Sidebar(
-    pageElement('view-player'),
-    () => this.player.getCurrentIndex(),
-    (index, catchup, scope) => this.app.playback.playChannel(index, catchup, scope),
-    () => this.player.getCurrentCatchupStart(),
-  );
+  readonly sidebar = new Sidebar(pageElement('view-player'), {
+    getCurrentIndex: () => this.player.getCurrentIndex(),
+    getCurrentCatchupStart: () => this.player.getCurrentCatchupStart(),
+    onSelectChannel: (index, catchup, scope) => this.app.playback.playChannel(index, catchup, scope),
+    onPlayingChange: this.player.onChange,
+  });
 
-  readonly menu = new PlayerMenu(
-    pageElement('view-player'),
-    () => this.player.getCurrentChannel(),
-    (colour) => this.onMenuAction(colour),
-    () => this.player.getAudioTracks(),
-    (index) => this.player.selectAudioTrack(index),
-    () => this.player.getSubtitleTracks(),
-    (index) => this.player.selectSubtitleTrack(index),
-    () => this.player.subtitleOffsetState(),
-    () => this.player.openSubtitleOffset(),
-    () => this.player.subtitleAppearanceState(),
-    () => this.player.cycleSubtitleSize(),
-    () => this.player.cycleSubtitleStyle(),
-    { get: () => this.player.getVolume(), set: (level) => this.player.setVolume(level) },
-    { getLabel: () => this.player.aspectModeLabel(), cycle: () => this.player.cycleAspectMode() },
-    () => this.player.loadOnlineSubtitleChoices(),
-  );
+  readonly menu = new PlayerMenu(pageElement('view-player'), {
+    getCurrentChannel: () => this.player.getCurrentChannel(),
+    onAction: (colour) => this.onMenuAction(colour),
+    getAudioTracks: () => this.player.getAudioTracks(),
+    selectAudioTrack: (index) => this.player.selectAudioTrack(index),
+    getSubtitleTracks: () => this.player.getSubtitleTracks(),
+    selectSubtitleTrack: (index) => this.player.selectSubtitleTrack(index),
+    getSubtitleOffsetState: () => this.player.subtitleOffsetState(),
+    openSubtitleOffset: () => this.player.openSubtitleOffset(),
+    getSubtitleAppearance: () => this.player.subtitleAppearanceState(),
+    cycleSubtitleSize: () => this.player.cycleSubtitleSize(),
+    cycleSubtitleStyle: () => this.player.cycleSubtitleStyle(),
+    volume: { get: () => this.player.getVolume(), set: (level) => this.player.setVolume(level) },
+    aspect: { getLabel: () => this.player.aspectModeLabel(), cycle: () => this.player.cycleAspectMode() },
+    loadOnlineSubtitles: () => this.player.loadOnlineSubtitleChoices(),
+    onPlayingChange: this.player.onChange,
+  });
 
   readonly movies = new MoviesView(pageElement('view-movies'), this.catalogHandlers('movies'));
   readonly series = new SeriesView(pageElement('view-series'), this.catalogHandlers('series'));

@@ -41,7 +41,7 @@ export class PlayerController {
     this.keys = { ...this.parts, onBack };
   }
 
-  /** Tells when another channel or archive programme plays, or nothing any more. */
+  /** Tells when something else plays, or other tracks can be chosen. */
   get onChange(): PlayerParts['onChange'] {
     return this.parts.onChange;
   }

@@ -16,7 +16,6 @@ import { BufferingIndicator } from './osd/buffering-indicator';
 import { pressOsdButton } from './osd/osd-buttons';
 import { osdSnapshot, type SnapshotContext } from './osd/osd-snapshot';
 import { PlayerOsd } from './osd/player-osd';
-import { streamInfo } from './osd/stream-info';
 import { PictureFormat } from './picture-format';
 import { PlaybackRecovery } from './playback-recovery';
 import { PlayerMedia } from './player-media';
@@ -48,7 +47,7 @@ export type PlayerParts = ReturnType<typeof assemblePlayer>;
 export function assemblePlayer(hooks: PlayerHooks) {
   const { container, osdActions } = hooks;
   const state = newPlayerState();
-  /** Another channel or archive programme plays, or nothing any more. */
+  /** Something else plays, or other tracks can be chosen. */
   const playingChanges = new Changes();
   const buffering = new BufferingIndicator(PLAYER.BUFFERING_DELAY_MS);
   const layout = new PictureLayout(state, buffering);
@@ -79,11 +78,11 @@ export function assemblePlayer(hooks: PlayerHooks) {
     onError: () => recovery.onError(),
     onAudioTracksUpdated() {
       tracks.applyHlsAudioSelection();
-      redrawOsd();
+      playingChanges.tell();
     },
     onSubtitleTracksUpdated() {
       tracks.applyHlsSubtitleSelection();
-      redrawOsd();
+      playingChanges.tell();
     },
     onManifest(manifest) {
       state.playback.manifestVariants = manifest.variants;
@@ -99,6 +98,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
   const tracks = new TrackController(pipeline, sources, showToast);
 
   const osd: PlayerOsd = new PlayerOsd(container, {
+    onPlayingChange: playingChanges.onChange,
     getSnapshot: () => osdSnapshot(osdContext),
     canAutoReveal: () => hooks.canAutoRevealOsd() && !episodePanel.visible,
     canSeek: () => seeking.canSeek(),
@@ -134,7 +134,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     startupWatchdog,
     layout,
     pictureFormat,
-    redrawOsd,
+    redrawOsd: () => playingChanges.tell(),
     bindVideoEvents: (video, signal) => bindVideoEvents(video, mediaEventContext, signal),
   });
   const live: LivePlayback = new LivePlayback({
@@ -196,7 +196,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     onDemand,
     seeking,
     pictureFormat,
-    streamInfo: () => streamInfo(state, pipeline, tracks, onDemand.vodInfo),
+    pipeline,
   };
   const mediaEventContext = {
     state,
@@ -215,10 +215,6 @@ export function assemblePlayer(hooks: PlayerHooks) {
 
   function playbackLabel(loadToken: number): string {
     return `session=${state.playback.generation} load=${loadToken}`;
-  }
-
-  function redrawOsd(): void {
-    if (osd.isVisible()) osd.render();
   }
 
   /** The preview has no room for the player's display. */

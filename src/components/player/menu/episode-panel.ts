@@ -8,8 +8,7 @@ import { query } from '../../toolkit/elements';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
-import { revealRow } from './row-scroll';
-import { SlidePanel } from './slide-panel';
+import { revealRow, SlidePanel } from '../slide-panel';
 
 export interface EpisodePanelCallbacks {
   onPlay(episode: VodPlayback): void;

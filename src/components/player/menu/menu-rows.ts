@@ -1,10 +1,11 @@
-/** What the player menu lists, in each of its modes. */
+/** What the player menu lists in each of its modes, and how it looks. */
 
 import type { MessageKey } from '../../../i18n/messages/en';
 import { translate } from '../../../i18n/translate';
-import type { Channel } from '../../../services/playlist/channel';
+import { platform } from '../../../platform/platform';
 import type { SubtitleSize, SubtitleStyle } from '../../../services/storage/settings/player-settings';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
+import { closeBoxButton } from '../../toolkit/close-box';
 import {
   ARROW_DOWN_ICON,
   AUDIO_ICON,
@@ -17,7 +18,9 @@ import {
   SUBTITLES_ICON,
   VOLUME_ICON,
 } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ColourKey } from '../../toolkit/key-action';
+import type { PlayerMenuCallbacks } from './player-menu';
 
 export type MenuMode = 'main' | 'audio' | 'subtitles';
 
@@ -47,17 +50,6 @@ export interface MenuRow {
   level?: number;
 }
 
-/** What the rows are made from; asked anew for each drawing. */
-export interface MenuSources {
-  getCurrentChannel(): Channel | null;
-  getAudioTracks(): readonly TrackMenuEntry[];
-  getSubtitleTracks(): readonly TrackMenuEntry[];
-  getSubtitleOffsetState(): { available: boolean; label: string };
-  getSubtitleAppearance(): { size: SubtitleSize; style: SubtitleStyle };
-  volume?: { get(): number };
-  aspect?: { getLabel(): string };
-}
-
 const SUBTITLES_OFF = -1;
 
 const COLOUR_ACTIONS: readonly (readonly [ColourKey, MessageKey, string])[] = [
@@ -80,26 +72,23 @@ const STYLE_LABELS: Readonly<Record<SubtitleStyle, MessageKey>> = {
   yellow: 'subtitle.styleYellow',
 };
 
-export function menuRows(mode: MenuMode, sources: MenuSources): MenuRow[] {
-  if (mode === 'audio') return audioRows(sources);
-  return mode === 'subtitles' ? subtitleRows(sources) : mainRows(sources);
+export function menuRows(mode: MenuMode, menu: PlayerMenuCallbacks): MenuRow[] {
+  if (mode === 'audio') return audioRows(menu);
+  return mode === 'subtitles' ? subtitleRows(menu) : mainRows(menu);
 }
 
-function mainRows(sources: MenuSources): MenuRow[] {
-  const { aspect } = sources;
-  const audio = sources.getAudioTracks();
-  const subtitles = sources.getSubtitleTracks();
-  const rows: MenuRow[] = sources.getCurrentChannel()
+function mainRows(menu: PlayerMenuCallbacks): MenuRow[] {
+  const audio = menu.getAudioTracks();
+  const subtitles = menu.getSubtitleTracks();
+  const rows: MenuRow[] = menu.getCurrentChannel()
     ? COLOUR_ACTIONS.map(([action, label, glyph]) => ({ action, label: translate(label), glyph }))
     : [];
-  if (aspect) {
-    rows.push({
-      action: '__aspect_cycle__',
-      label: translate('player.pictureFormat'),
-      value: aspect.getLabel(),
-      glyph: FULLSCREEN_ICON,
-    });
-  }
+  rows.push({
+    action: '__aspect_cycle__',
+    label: translate('player.pictureFormat'),
+    value: menu.aspect.getLabel(),
+    glyph: FULLSCREEN_ICON,
+  });
   if (audio.length > 1) {
     rows.push({
       action: '__audio_open__',
@@ -116,18 +105,18 @@ function mainRows(sources: MenuSources): MenuRow[] {
       glyph: SUBTITLES_ICON,
     });
   }
-  return [...rows, ...volumeRow(sources)];
+  return [...rows, volumeRow(menu)];
 }
 
-function audioRows(sources: MenuSources): MenuRow[] {
-  const tracks = sources.getAudioTracks().map((track) => trackRow('__audio_track__', track));
-  return [backRow(), ...tracks, ...volumeRow(sources)];
+function audioRows(menu: PlayerMenuCallbacks): MenuRow[] {
+  const tracks = menu.getAudioTracks().map((track) => trackRow('__audio_track__', track));
+  return [backRow(), ...tracks, volumeRow(menu)];
 }
 
-function subtitleRows(sources: MenuSources): MenuRow[] {
-  const tracks = sources.getSubtitleTracks();
-  const offset = sources.getSubtitleOffsetState();
-  const { size, style } = sources.getSubtitleAppearance();
+function subtitleRows(menu: PlayerMenuCallbacks): MenuRow[] {
+  const tracks = menu.getSubtitleTracks();
+  const offset = menu.getSubtitleOffsetState();
+  const { size, style } = menu.getSubtitleAppearance();
   const rows: MenuRow[] = [
     backRow(),
     {
@@ -172,16 +161,69 @@ function trackGlyph({ online, more }: TrackMenuEntry): string | undefined {
   return online ? CLOUD_DOWNLOAD_ICON : undefined;
 }
 
-function volumeRow({ volume }: MenuSources): MenuRow[] {
-  if (!volume) return [];
+function volumeRow({ volume }: PlayerMenuCallbacks): MenuRow {
   const level = volume.get();
-  return [
-    {
-      action: '__volume__',
-      label: translate('player.volume'),
-      value: `${Math.round(level * 100)}%`,
-      glyph: VOLUME_ICON,
-      level,
-    },
-  ];
+  return {
+    action: '__volume__',
+    label: translate('player.volume'),
+    value: `${Math.round(level * 100)}%`,
+    glyph: VOLUME_ICON,
+    level,
+  };
+}
+
+// How it looks
+
+const TITLES = {
+  main: 'player.menu',
+  audio: 'player.audioTrack',
+  subtitles: 'player.subtitles',
+} as const;
+
+/** @param playing name of the channel that plays, or null */
+export function menuMarkup(
+  mode: MenuMode,
+  rows: readonly MenuRow[],
+  focusIdx: number,
+  playing: string | null,
+): SafeMarkup {
+  return html`${closeBoxButton()}
+    <h2 class="panel-title">${translate(TITLES[mode])}</h2>
+    ${playing === null ? null : html`<p class="panel-subtitle">${translate('player.playing', { name: playing })}</p>`}
+    <div class="panel-rows" data-key="rows:${mode}">${rows.map((row, index) =>
+      rowMarkup(row, index, index === focusIdx),
+    )}</div>`;
+}
+
+function rowMarkup(row: MenuRow, index: number, isFocused: boolean): SafeMarkup {
+  const { action, label, value, trackIndex, isChosen, isUnavailable, level } = row;
+  const marks = [isFocused && 'focused', isChosen && 'is-chosen', isUnavailable && 'is-unavailable'];
+  const track = trackIndex === undefined ? '' : `data-track-index="${trackIndex}"`;
+  const slider =
+    level === undefined
+      ? ''
+      : `data-volume role="slider" aria-valuemin="0" aria-valuemax="100" aria-valuenow="${Math.round(level * 100)}"`;
+  return html`<div class="panel-row ${marks.filter(Boolean).join(' ')}" data-focusable data-menu-action="${action}"
+    data-menu-row="${index}" ${raw(track)} ${raw(slider)}>
+    ${leadMarkup(row)}
+    <span class="panel-label">${label}</span>
+    ${value === undefined ? null : html`<span class="panel-value">${value}</span>`}
+    ${
+      level === undefined
+        ? null
+        : html`<span class="menu-slider"><span class="osd-bar" style="--fraction: ${level}"><span
+            class="osd-fill"></span></span></span>`
+    }
+  </div>`;
+}
+
+/** What stands before the label: the way back, the tick of a choice, the colour of a key, or a picture. */
+function leadMarkup({ action, trackIndex, isChosen, glyph }: MenuRow): (SafeMarkup | null)[] {
+  const picture = glyph ? html`<span class="panel-glyph">${raw(glyph)}</span>` : null;
+  if (action === '__menu_back__') return [html`<span class="panel-lead" aria-hidden="true">‹</span>`];
+  if (trackIndex !== undefined) {
+    return [html`<span class="panel-lead" aria-hidden="true">${isChosen ? '✓' : ''}</span>`, picture];
+  }
+  const isColourKey = !action.startsWith('__');
+  return [isColourKey && !platform.pointer ? html`<span class="edit-key key-${action}"></span>` : picture];
 }

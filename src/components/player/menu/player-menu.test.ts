@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { Changes } from '../../../services/changes';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import type { KeyAction } from '../../toolkit/key-action';
 import { channel } from '../player-test-kit';
@@ -13,6 +14,7 @@ const track = (index: number, label: string, more: Partial<TrackMenuEntry> = {})
   ...more,
 });
 
+const playingChanges = new Changes();
 let heard: string[];
 let menu: PlayerMenu;
 let playing: ReturnType<typeof channel> | null;
@@ -27,34 +29,34 @@ beforeEach(() => {
   audio = [track(0, 'English'), track(1, 'German', { active: true })];
   subtitles = [track(0, 'English'), track(-100, 'More English', { more: true })];
   let level = 0.5;
-  menu = new PlayerMenu(
-    document.querySelector<HTMLElement>('#view-player')!,
-    () => playing,
-    (colour) => heard.push(colour),
-    () => audio,
-    (index) => heard.push(`audio ${index}`),
-    () => subtitles,
-    (index) => {
+  menu = new PlayerMenu(document.querySelector<HTMLElement>('#view-player')!, {
+    getCurrentChannel: () => playing,
+    onAction: (colour) => heard.push(colour),
+    getAudioTracks: () => audio,
+    selectAudioTrack: (index) => heard.push(`audio ${index}`),
+    getSubtitleTracks: () => subtitles,
+    selectSubtitleTrack: (index) => {
       heard.push(`subtitles ${index}`);
       return index <= -100;
     },
-    () => ({ available: true, label: '+0.25 s' }),
-    () => heard.push('sync'),
-    () => ({ size: 'medium', style: 'default' }),
-    () => heard.push('size'),
-    () => heard.push('style'),
-    {
+    getSubtitleOffsetState: () => ({ available: true, label: '+0.25 s' }),
+    openSubtitleOffset: () => heard.push('sync'),
+    getSubtitleAppearance: () => ({ size: 'medium', style: 'default' }),
+    cycleSubtitleSize: () => heard.push('size'),
+    cycleSubtitleStyle: () => heard.push('style'),
+    volume: {
       get: () => level,
       set: (next) => {
         level = next;
       },
     },
-    { getLabel: () => 'Auto', cycle: () => heard.push('format') },
-    () =>
+    aspect: { getLabel: () => 'Auto', cycle: () => heard.push('format') },
+    loadOnlineSubtitles: () =>
       new Promise((resolve) => {
         findOnline = resolve;
       }),
-  );
+    onPlayingChange: playingChanges.onChange,
+  });
 });
 
 const rows = () => [...document.querySelectorAll('.panel-row')].map(({ textContent }) => words(textContent));

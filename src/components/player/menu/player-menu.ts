@@ -4,16 +4,38 @@ import type { Channel } from '../../../services/playlist/channel';
 import type { SubtitleSize, SubtitleStyle } from '../../../services/storage/settings/player-settings';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import { query } from '../../toolkit/elements';
+import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { ColourKey, KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { fractionAlong } from '../osd/osd-pointer';
-import { menuMarkup } from './menu-markup';
-import { type MenuMode, type MenuRow, type MenuSources, menuRows } from './menu-rows';
-import { revealRow } from './row-scroll';
-import { SlidePanel } from './slide-panel';
+import { revealRow, SlidePanel } from '../slide-panel';
+import { type MenuMode, type MenuRow, menuMarkup, menuRows } from './menu-rows';
 
 const HIDE_MS = 5000;
 const VOLUME_STEP = 0.05;
+
+export interface PlayerMenuCallbacks {
+  /** Null while a film or an episode plays. */
+  getCurrentChannel(): Channel | null;
+  /** A colour key's action was chosen. */
+  onAction(colour: ColourKey): void;
+  getAudioTracks(): readonly TrackMenuEntry[];
+  selectAudioTrack(index: number): void;
+  getSubtitleTracks(): readonly TrackMenuEntry[];
+  /** True when the picker stays open. */
+  selectSubtitleTrack(index: number): boolean;
+  getSubtitleOffsetState(): { available: boolean; label: string };
+  openSubtitleOffset(): void;
+  getSubtitleAppearance(): { size: SubtitleSize; style: SubtitleStyle };
+  cycleSubtitleSize(): void;
+  cycleSubtitleStyle(): void;
+  volume: { get(): number; set(level: number): void };
+  aspect: { getLabel(): string; cycle(): void };
+  /** True when the subtitle list has changed. */
+  loadOnlineSubtitles(): Promise<boolean>;
+  /** Something else plays, or other tracks can be chosen. */
+  onPlayingChange(listener: () => void): void;
+}
 
 export class PlayerMenu {
   private mode: MenuMode = 'main';
@@ -23,36 +45,15 @@ export class PlayerMenu {
   private rows: readonly MenuRow[] = [];
   private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly panel = new SlidePanel(() => query('#player-menu', this.playerView));
-  private readonly sources: MenuSources;
+  private readonly drawing = new FrameDrawing(() => {
+    if (this.visible) this.refreshRows();
+  });
 
   constructor(
     private readonly playerView: HTMLElement,
-    private readonly getCurrentChannel: () => Channel | null,
-    private readonly onAction: (colour: ColourKey) => void,
-    getAudioTracks: () => readonly TrackMenuEntry[],
-    private readonly selectAudioTrack: (index: number) => void,
-    getSubtitleTracks: () => readonly TrackMenuEntry[],
-    /** True when the picker stays open. */
-    private readonly selectSubtitleTrack: (index: number) => boolean,
-    getSubtitleOffsetState: () => { available: boolean; label: string },
-    private readonly openSubtitleOffset: () => void,
-    getSubtitleAppearance: () => { size: SubtitleSize; style: SubtitleStyle },
-    private readonly cycleSubtitleSize: () => void,
-    private readonly cycleSubtitleStyle: () => void,
-    private readonly volume?: { get(): number; set(level: number): void },
-    private readonly aspect?: { getLabel(): string; cycle(): void },
-    /** True when the subtitle list has changed. */
-    private readonly loadOnlineSubtitles: () => Promise<boolean> = () => Promise.resolve(false),
+    private readonly callbacks: PlayerMenuCallbacks,
   ) {
-    this.sources = {
-      getCurrentChannel,
-      getAudioTracks,
-      getSubtitleTracks,
-      getSubtitleOffsetState,
-      getSubtitleAppearance,
-      volume,
-      aspect,
-    };
+    callbacks.onPlayingChange(() => this.drawing.request());
     const { element } = this.panel;
     element?.addEventListener('click', (event) => this.click(event));
     element?.addEventListener('nav:hover', ({ target }) => this.hover(target as Element));
@@ -144,22 +145,22 @@ export class PlayerMenu {
 
   private openSubtitles(): void {
     this.open('subtitles', ({ isChosen }) => isChosen === true); // "Off" is the chosen one without a track
-    void this.loadOnlineSubtitles().then((hasChanged) => {
-      if (hasChanged && this.visible && this.mode === 'subtitles') this.refreshTracks();
+    void this.callbacks.loadOnlineSubtitles().then((hasChanged) => {
+      if (hasChanged && this.visible && this.mode === 'subtitles') this.refreshRows();
     });
   }
 
   /** Shows a list with the focus on the row that passes the test, else on the first. */
   private open(mode: MenuMode, isFirstFocus: (row: MenuRow) => boolean): void {
     this.mode = mode;
-    this.focusIdx = Math.max(0, menuRows(mode, this.sources).findIndex(isFirstFocus));
+    this.focusIdx = Math.max(0, menuRows(mode, this.callbacks).findIndex(isFirstFocus));
     this.render();
     this.revealFocused();
     this.resetTimer();
   }
 
   /** The same row keeps the focus, wherever it stands now. */
-  private refreshTracks(): void {
+  private refreshRows(): void {
     const focused = this.rows[this.focusIdx];
     this.render();
     const place = this.rows.findIndex(
@@ -182,32 +183,32 @@ export class PlayerMenu {
         this.leavePicker();
         break;
       case '__audio_track__':
-        if (row.trackIndex !== undefined) this.selectAudioTrack(row.trackIndex);
+        if (row.trackIndex !== undefined) this.callbacks.selectAudioTrack(row.trackIndex);
         this.leavePicker();
         break;
       case '__subs_track__':
-        if (row.trackIndex !== undefined && this.selectSubtitleTrack(row.trackIndex)) this.redraw();
+        if (row.trackIndex !== undefined && this.callbacks.selectSubtitleTrack(row.trackIndex)) this.redraw();
         else this.leavePicker();
         break;
       case '__subs_offset__':
         this.hide();
-        this.openSubtitleOffset();
+        this.callbacks.openSubtitleOffset();
         break;
       case '__subs_size__':
-        this.cycleSubtitleSize();
+        this.callbacks.cycleSubtitleSize();
         this.redraw();
         break;
       case '__subs_style__':
-        this.cycleSubtitleStyle();
+        this.callbacks.cycleSubtitleStyle();
         this.redraw();
         break;
       case '__aspect_cycle__':
-        this.aspect?.cycle();
+        this.callbacks.aspect.cycle();
         this.redraw();
         break;
       default:
         this.hide();
-        this.onAction(row.action);
+        this.callbacks.onAction(row.action);
     }
   }
 
@@ -217,7 +218,7 @@ export class PlayerMenu {
   }
 
   private setVolume(level: number): void {
-    this.volume?.set(level);
+    this.callbacks.volume.set(level);
     this.redraw();
   }
 
@@ -261,10 +262,10 @@ export class PlayerMenu {
   private render(): void {
     const { mode } = this;
     const { element } = this.panel;
-    this.rows = menuRows(mode, this.sources);
+    this.rows = menuRows(mode, this.callbacks);
     this.focusIdx = Math.min(this.focusIdx, this.rows.length - 1);
     if (!element) return;
-    const playing = mode === 'main' ? this.getCurrentChannel()?.name : undefined;
+    const playing = mode === 'main' ? this.callbacks.getCurrentChannel()?.name : undefined;
     morph(element, menuMarkup(mode, this.rows, this.focusIdx, playing ?? null));
   }
 }

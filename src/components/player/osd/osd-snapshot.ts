@@ -2,18 +2,69 @@
 
 import { CONFIG } from '../../../config/config';
 import { epgStore } from '../../../services/guide/epg-store';
+import type { CatchupInfo, Programme } from '../../../services/guide/guide-types';
 import { getPreviewStrip, previewKey } from '../../../services/media/preview-strips';
-import { dvrState } from '../dvr-window';
+import type { Channel } from '../../../services/playlist/channel';
+import {
+  audioTracksSummary,
+  codecDisplayName,
+  findVariantBySize,
+  frameRateLabel,
+  resolutionTier,
+  subtitleTracksSummary,
+  videoRangeLabel,
+} from '../../../services/tracks/stream-labels';
+import { type DvrState, dvrState } from '../dvr-window';
 import type { OnDemand } from '../on-demand';
 import { isLive, type PlayerState, shownPosition } from '../player-state';
-import type { OsdSnapshot, StreamInfo } from '../player-types';
 import type { Seeking } from '../seeking';
-import { type OsdButtonContext, osdButtons } from './osd-buttons';
+import type { PlaybackPipeline } from '../stream/playback-pipeline';
+import { type OsdButton, type OsdButtonContext, osdButtons } from './osd-buttons';
+
+/** Everything the on-screen display draws, taken anew for each drawing. */
+export interface OsdSnapshot {
+  /** Duration is NaN until it is known and infinite for live streams. */
+  playback: { position: number; duration: number; paused: boolean } | null;
+  /** Null while a film or an episode plays. */
+  channel: Channel | null;
+  channelName: string;
+  /** From 1; 0 when nothing was tuned yet. */
+  channelNumber: number;
+  catchup: CatchupInfo | null;
+  /** Not null exactly while a film or an episode plays or is about to. */
+  vodTitle: string | null;
+  vodVersion: string;
+  /** Seconds until the next film starts by itself; 0 without a countdown. */
+  upNextSeconds: number;
+  dvr: DvrState | null;
+  nowPlaying: Programme | null;
+  upcoming: Programme | null;
+  streamInfo: StreamInfo | null;
+  scrubPreview: { url: string; seconds: number } | null;
+  buttons: OsdButton[];
+  /** What the handle at the screen's left edge opens. */
+  edgePanel: 'channels' | null;
+}
+
+/** What is known about the stream; a text is empty while its fact isn't known. */
+export interface StreamInfo {
+  /** "1280 x 720" */
+  dimensions: string;
+  resolution: { label: string; tier: string } | null;
+  /** "HDR", "HLG" or empty. */
+  hdr: string;
+  drm: string;
+  fps: string;
+  videoCodec: string;
+  audioCodec: string;
+  audio: string;
+  subtitle: string;
+}
 
 export interface SnapshotContext extends OsdButtonContext {
   readonly seeking: Seeking;
   readonly onDemand: OnDemand;
-  streamInfo(): StreamInfo | null;
+  readonly pipeline: Pick<PlaybackPipeline, 'streamInfo' | 'drmLabel'>;
 }
 
 export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
@@ -34,7 +85,7 @@ export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
     dvr: window && dvrState(window, position, CONFIG.PLAYER.DVR_LIVE_EDGE),
     nowPlaying: guideId ? epgStore.getNowPlaying(guideId) : null,
     upcoming: guideId ? (epgStore.getUpcoming(guideId, 1)[0] ?? null) : null,
-    streamInfo: context.streamInfo(),
+    streamInfo: streamInfo(context),
     scrubPreview: scrubPreviewAt(state, seeking, position),
     buttons: osdButtons(context),
     edgePanel: currentChannel && !vod ? 'channels' : null,
@@ -50,4 +101,32 @@ function scrubPreviewAt(
   if (!vod || !seeking.isScrubbing()) return null;
   const picture = getPreviewStrip(previewKey(vod.accountId, vod.kind, vod.itemId))?.nearest(seconds);
   return picture ? { url: picture.url, seconds: picture.seconds } : null;
+}
+
+/** The facts of the stream, from its engine, its manifest and the file itself; null while nothing is known. */
+function streamInfo({ state, pipeline, tracks, onDemand }: SnapshotContext): StreamInfo | null {
+  const { videoEl, vod, playback } = state;
+  const engine = pipeline.streamInfo();
+  const file = vod ? onDemand.vodInfo : null;
+  const width = videoEl?.videoWidth || file?.width || 0;
+  const height = videoEl?.videoHeight || file?.height || 0;
+  const variant = engine
+    ? undefined
+    : findVariantBySize(playback.manifestVariants, videoEl?.videoWidth ?? 0, videoEl?.videoHeight ?? 0);
+
+  const range = engine?.videoRange || variant?.videoRange || file?.hdr || '';
+  const atmos = engine?.audioAtmos ?? (variant?.atmos || /\bJOC\b/i.test(engine?.audioChannels ?? ''));
+  const audioCodec = codecDisplayName(engine?.audioCodec || variant?.audioCodec || file?.audioCodec || '');
+  const info: StreamInfo = {
+    dimensions: width > 0 && height > 0 ? `${width} x ${height}` : '',
+    resolution: resolutionTier(width, height),
+    hdr: videoRangeLabel(range),
+    drm: pipeline.drmLabel(),
+    fps: frameRateLabel(engine?.frameRate || variant?.frameRate || file?.fps || 0),
+    videoCodec: codecDisplayName(engine?.videoCodec || variant?.videoCodec || file?.videoCodec || ''),
+    audioCodec: audioCodec && atmos ? `${audioCodec} Atmos` : audioCodec,
+    audio: audioTracksSummary(tracks.getAudioTracks()),
+    subtitle: subtitleTracksSummary(tracks.getSubtitleTracks()),
+  };
+  return Object.values(info).some(Boolean) ? info : null;
 }

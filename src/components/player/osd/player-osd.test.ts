@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { KeyAction } from '../../toolkit/key-action';
 import { dvrState, dvrWindow } from '../dvr-window';
 import { channel } from '../player-test-kit';
-import type { OsdButton, OsdSnapshot } from '../player-types';
+import type { OsdButton } from './osd-buttons';
+import type { OsdSnapshot } from './osd-snapshot';
 import { PlayerOsd } from './player-osd';
 
 const BUTTONS: OsdButton[] = [
@@ -56,6 +57,7 @@ beforeEach(() => {
       detail === undefined ? what : `${what} ${typeof detail === 'number' ? +detail.toFixed(2) : detail}`,
     );
   osd = new PlayerOsd(document.querySelector<HTMLElement>('#view-player')!, {
+    onPlayingChange() {},
     getSnapshot: () => snapshot,
     canAutoReveal: () => mayHide,
     canSeek: () => true,

@@ -6,14 +6,17 @@
 import { CONFIG } from '../../../config/config';
 import { formatPlaybackTime } from '../../../services/guide/guide-clock';
 import { hideElement, query, queryAll, showElement } from '../../toolkit/elements';
+import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
-import type { OsdButtonId, OsdSnapshot } from '../player-types';
-import { messageMarkup, osdMarkup } from './osd-markup';
+import type { OsdButtonId } from './osd-buttons';
+import { behindLiveLabel, messageMarkup, osdMarkup, playheadOf } from './osd-markup';
 import { OsdPointer } from './osd-pointer';
-import { behindLiveLabel, playheadOf } from './osd-progress';
+import type { OsdSnapshot } from './osd-snapshot';
 
 export interface OsdCallbacks {
+  /** Something else plays, or other facts or tracks are known of it. */
+  onPlayingChange(listener: () => void): void;
   getSnapshot(): OsdSnapshot;
   canAutoReveal(): boolean;
   canSeek(): boolean;
@@ -36,6 +39,9 @@ export class PlayerOsd {
   private buttonIndex: number | null = null;
   private adjustingVolume = false;
   private readonly failedIcons = new Set<string>();
+  private readonly drawing = new FrameDrawing(() => {
+    if (this.visible && !this.find('.osd-message')) this.render();
+  });
   private readonly edgeTab = createEdgeTab();
   private readonly pointer: OsdPointer;
 
@@ -45,6 +51,7 @@ export class PlayerOsd {
   ) {
     container.setAttribute('data-self-activate', ''); // its clicks are answered here
     container.append(this.edgeTab);
+    callbacks.onPlayingChange(() => this.drawing.request());
     container.addEventListener('error', ({ target }) => this.noteFailedIcon(target), true);
     this.pointer = new OsdPointer({
       container,

@@ -5,7 +5,7 @@ import { channelStore } from '../../../services/channels/channel-store';
 import { query, queryAll } from '../../toolkit/elements';
 import { morph } from '../../toolkit/morph';
 import { VirtualColumn } from '../../toolkit/virtual-column';
-import type { SlidePanel } from '../menu/slide-panel';
+import type { SlidePanel } from '../slide-panel';
 import { Marquee } from './marquee';
 import type { SidebarPane } from './sidebar-events';
 import type { SidebarFocus } from './sidebar-focus';

@@ -20,11 +20,12 @@ test('the sidebar opens at the playing channel', async () => {
     }));
     await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
     const view = document.querySelector<HTMLElement>('#view-player')!;
-    const sidebar = new Sidebar(
-      view,
-      () => Math.floor(count / 2),
-      () => {},
-    );
+    const sidebar = new Sidebar(view, {
+      getCurrentIndex: () => Math.floor(count / 2),
+      getCurrentCatchupStart: () => null,
+      onSelectChannel() {},
+      onPlayingChange() {},
+    });
     return () => {
       sidebar.show();
       view.getBoundingClientRect(); // layout is part of the price

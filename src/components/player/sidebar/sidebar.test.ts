@@ -3,6 +3,7 @@ import '../../../../css/main.css';
 import '../../../../css/player.css';
 import '../../../../css/player-panels.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { Changes } from '../../../services/changes';
 import { channelStore } from '../../../services/channels/channel-store';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
 import { type Channel, newChannel } from '../../../services/playlist/channel';
@@ -13,6 +14,7 @@ import type { CatchupProgress } from '../../../services/storage/user-data-record
 import type { KeyAction } from '../../toolkit/key-action';
 import { Sidebar } from './sidebar';
 
+const playingChanges = new Changes();
 let sidebar: Sidebar;
 let playing: number;
 let catchupStart: number | null;
@@ -29,12 +31,12 @@ beforeEach(async () => {
   playing = 0;
   catchupStart = null;
   chosen = [];
-  sidebar = new Sidebar(
-    document.querySelector<HTMLElement>('#view-player')!,
-    () => playing,
-    (...choice) => void chosen.push(choice),
-    () => catchupStart,
-  );
+  sidebar = new Sidebar(document.querySelector<HTMLElement>('#view-player')!, {
+    getCurrentIndex: () => playing,
+    getCurrentCatchupStart: () => catchupStart,
+    onSelectChannel: (...choice) => void chosen.push(choice),
+    onPlayingChange: playingChanges.onChange,
+  });
 });
 
 afterEach(() => {

@@ -6,9 +6,10 @@ import type { CatchupInfo } from '../../../services/guide/guide-types';
 import { ALL_CHANNELS } from '../../../services/playlist/channel';
 import type { LiveScope } from '../../live/live-scope';
 import { query } from '../../toolkit/elements';
+import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { showToast } from '../../toolkit/toast';
-import { SlidePanel } from '../menu/slide-panel';
+import { SlidePanel } from '../slide-panel';
 import { listenToSidebar, type SidebarPane } from './sidebar-events';
 import { SEARCH_FIELD, SidebarFocus } from './sidebar-focus';
 import { SidebarPointer } from './sidebar-pointer';
@@ -18,11 +19,19 @@ import { SidebarView } from './sidebar-view';
 
 const HIDE_MS = 5000;
 
-export type SelectChannel = (index: number, catchup: CatchupInfo | undefined, scope: LiveScope) => void;
+export interface SidebarCallbacks {
+  /** The playing channel's place in the channel list; -1 for none. */
+  getCurrentIndex(): number;
+  /** When the archive programme that plays began, in ms since the epoch; null while none does. */
+  getCurrentCatchupStart(): number | null;
+  onSelectChannel(index: number, catchup: CatchupInfo | undefined, scope: LiveScope): void;
+  onPlayingChange(listener: () => void): void;
+}
 
 export class Sidebar {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
+  private readonly drawing = new FrameDrawing(() => this.view.render());
   private readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
   private readonly focus = new SidebarFocus(() => this.panel.element);
   private readonly source = new SidebarSource();
@@ -52,12 +61,11 @@ export class Sidebar {
 
   constructor(
     private readonly playerView: HTMLElement,
-    private readonly getCurrentIndex: () => number,
-    private readonly onSelectChannel: SelectChannel,
-    private readonly getCurrentCatchupStart: () => number | null = () => null,
+    private readonly callbacks: SidebarCallbacks,
   ) {
     const { element } = this.panel;
     if (element) this.listen(element);
+    callbacks.onPlayingChange(() => this.drawing.request());
   }
 
   get visible(): boolean {
@@ -176,7 +184,7 @@ export class Sidebar {
   /** @param widen looks in all groups and then in all sources for a channel that isn't in the list */
   private focusPlayingChannel(widen: boolean): void {
     const { source } = this;
-    let position = source.locate(this.getCurrentIndex(), widen);
+    let position = source.locate(this.callbacks.getCurrentIndex(), widen);
     if (position < 0) position = source.length > 0 ? 0 : SEARCH_FIELD;
     this.focus.place('channels', position);
     this.view.columns.channels.center(Math.max(0, position));
@@ -256,14 +264,14 @@ export class Sidebar {
       }
       catchup = info;
     }
-    this.onSelectChannel(entry.index, catchup, scope);
+    this.callbacks.onSelectChannel(entry.index, catchup, scope);
     this.hide();
   }
 
   private isPlaying({ index, recent }: SidebarEntry): boolean {
     return (
-      index === this.getCurrentIndex() &&
-      (recent?.progress.progStart ?? null) === this.getCurrentCatchupStart()
+      index === this.callbacks.getCurrentIndex() &&
+      (recent?.progress.progStart ?? null) === this.callbacks.getCurrentCatchupStart()
     );
   }
 

@@ -1,7 +1,10 @@
 /** A panel at the edge of the picture: it slides in, and leaves the page's layout once it has slid out. */
 
-import { markBox } from '../../toolkit/close-box';
-import { hideElement, showElement } from '../../toolkit/elements';
+import { markBox } from '../toolkit/close-box';
+import { hideElement, showElement } from '../toolkit/elements';
+
+/** So much of the neighbouring row shows, too; at the bottom the list fades out there. */
+const PEEK = 48;
 
 export class SlidePanel {
   private open = false;
@@ -45,4 +48,13 @@ export class SlidePanel {
     if (this.open) element?.classList.add('at-rest');
     return this.open;
   }
+}
+
+/** Scrolls the list by the shortest way; `scrollIntoView` would also pull at the page around a sliding panel. */
+export function revealRow(list: HTMLElement | null, row: HTMLElement | null): void {
+  if (!list || !row) return;
+  const view = list.getBoundingClientRect();
+  const box = row.getBoundingClientRect();
+  if (box.top - PEEK < view.top) list.scrollTop += box.top - PEEK - view.top;
+  else if (box.bottom + PEEK > view.bottom) list.scrollTop += box.bottom + PEEK - view.bottom;
 }
