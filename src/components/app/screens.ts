@@ -5,6 +5,7 @@ import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import { streamKey } from '../../services/sources/stream-keys';
 import { prewarmChannelVersions } from '../../services/stations/station-versions';
+import { isFavoriteStation, stationName, versionIndexes } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import type { CatalogViewHandlers } from '../catalog/catalog-view';
 import { TrailerPlayer } from '../catalog/trailer-player';
@@ -27,7 +28,7 @@ import type { ColourKey } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import type { AppParts } from './app-parts';
 import { pageElement } from './page-elements';
-import { isFavorite, togglePlayingFavorite } from './playing-favorite';
+import { togglePlayingFavorite } from './playing-favorite';
 import { hasXtreamSource } from './xtream-accounts';
 
 const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'series'];
@@ -225,13 +226,13 @@ export class Screens {
       onOpenAudio: () => this.menu.showAudio(),
       onOpenSubtitles: () => this.menu.showSubtitles(),
       onOpenChannels: () => this.sidebar.show(),
-      liveVersionCount: (index) => this.channelList.liveVersionCount(index),
-      liveDisplayName: (index) => this.channelList.liveDisplayName(index),
-      liveVersionIndexes: (index) => this.channelList.liveVersionIndexes(index),
+      liveVersionCount: (index) => versionIndexes(index).length,
+      liveDisplayName: stationName,
+      liveVersionIndexes: versionIndexes,
       onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
       onOpenGuide: () => this.app.keys.handleKey('red'),
       onToggleFavorite: () => togglePlayingFavorite(this),
-      isFavorite,
+      isFavorite: (channel) => isFavoriteStation(channelStore.indexOf(channel)),
     };
   }
 

@@ -107,23 +107,14 @@ test('the first OK previews, the second enlarges, and a version is asked for onc
   expect(list.handleBack()).toBe(false);
 });
 
-test('a preview follows its channel when the list changes, and its versions are known to the player', async () => {
+test('a preview follows its channel when the list changes', async () => {
   await showChannels('UK > One HD', 'UK > Two HD', 'UK > Two SD');
   list.render();
   press('select');
   list.setPlaying(1);
   list.render();
   expect(textOf('.preview-name')).toEqual(['Two']);
-  expect([list.liveDisplayName(2), list.liveVersionCount(2), list.liveVersionIndexes(2)]).toEqual([
-    'Two',
-    2,
-    [1, 2],
-  ]);
-  expect([list.liveDisplayName(9), list.liveVersionCount(-1), list.openPlayerVersionPicker(0)]).toEqual([
-    '',
-    0,
-    false,
-  ]);
+  expect([list.openPlayerVersionPicker(0), list.openPlayerVersionPicker(2)]).toEqual([false, true]);
 });
 
 test('favourite mode stars a station, and takes every star of its versions away', async () => {

@@ -1,13 +1,8 @@
 /** The live television view: groups, stations and a preview. The first thing a viewer sees. */
 
-import { channelStore } from '../../services/channels/channel-store';
 import { runInTurns } from '../../services/channels/page-turns';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
-import {
-  cachedChannelVersionGroups,
-  prepareChannelVersions,
-  stationTitle,
-} from '../../services/stations/station-versions';
+import { cachedChannelVersionGroups, prepareChannelVersions } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { nextTurn } from '../../services/timing/next-turn';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
@@ -212,20 +207,6 @@ export class ChannelList {
   /** The viewer leaves the full screen; a live channel goes on in the preview. */
   prepareReturnFromPlayer(index: number): void {
     this.preview.prepareReturnFromPlayer(index);
-  }
-
-  liveDisplayName(index: number): string {
-    const station = this.contents.stationOf(index);
-    return station ? stationTitle(station) : (channelStore.getByIndex(index)?.name ?? '');
-  }
-
-  liveVersionCount(index: number): number {
-    return this.contents.stationOf(index)?.versions.length ?? 0;
-  }
-
-  /** The channel itself is among them. */
-  liveVersionIndexes(index: number): number[] {
-    return this.contents.stationOf(index)?.versions.map(({ globalIndex }) => globalIndex) ?? [];
   }
 
   /** Opens the versions of a station over the player; false when it has only one. */

@@ -14,13 +14,12 @@ import {
 import { streamKey } from '../../services/sources/stream-keys';
 import { categoryVersionGroups } from '../../services/stations/category-stations';
 import {
-  type ChannelVersion,
   type ChannelVersionGroup,
   cachedChannelVersionGroups,
   channelVersionGroups,
-  stationAt,
   stationCount,
 } from '../../services/stations/station-versions';
+import { stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ListEditor } from './list-editor';
 import type { LiveScope } from './live-scope';
@@ -138,7 +137,7 @@ export class ListContents {
 
   /** The station of a channel, wherever it is listed. */
   stationOf(index: number): ChannelVersionGroup | null {
-    return index < 0 ? null : stationAt(this.stations, index);
+    return stationOf(index);
   }
 
   /** The row that shows a channel; -1 when the group has none. */
@@ -158,15 +157,6 @@ export class ListContents {
       position = this.findRow(index);
     }
     return position;
-  }
-
-  /** The version that a station's row stands for from now on, until the stations are built anew. */
-  setPrimary(station: ChannelVersionGroup, version: ChannelVersion): void {
-    const hasKey = ({ key }: ChannelVersionGroup) => key === station.key;
-    // A category lists stations with a version of its own, as copies.
-    for (const copy of [station, this.stations.find(hasKey), this.rows.find(hasKey)]) {
-      if (copy) copy.primary = version;
-    }
   }
 
   /** What the rail shows behind an entry. */

@@ -2,13 +2,14 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import type { ChannelVersionGroup } from '../../services/stations/station-versions';
+import { toggleFavoriteStation } from '../../services/stations/stations';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import type { LiveActionId } from './action-column';
 import type { ListContents } from './list-contents';
 import type { ListEditor } from './list-editor';
 import type { ListFocus } from './list-focus';
-import { type LiveActions, toggleStationFavorite } from './live-actions';
+import type { LiveActions } from './live-actions';
 import type { LivePreview } from './live-preview';
 
 export interface ListKeysContext {
@@ -155,7 +156,7 @@ function toggleFavorite(
   station: ChannelVersionGroup,
   position: number,
 ): void {
-  toggleStationFavorite(station);
+  toggleFavoriteStation(station.primary.globalIndex);
   const last = contents.rows.length - 1; // among the favourites, the row itself has gone
   if (last >= 0) focus.focusRow(Math.min(position, last));
   else focus.focusGroupColumn();

@@ -3,8 +3,6 @@
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES } from '../../services/playlist/channel';
-import { streamKey } from '../../services/sources/stream-keys';
-import type { ChannelVersionGroup } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { liveCountriesPickerConfig } from '../onboarding/picker-configs';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
@@ -143,13 +141,4 @@ export class LiveActions {
       onCancel: () => this.context.focusActionColumn(),
     });
   }
-}
-
-/** Any starred version makes the station a favourite: then all stars go, else its primary gets one. */
-export function toggleStationFavorite({ versions, primary }: ChannelVersionGroup): void {
-  const favorites = StorageService.getFavorites();
-  const keys = new Set(versions.map(({ channel }) => streamKey(channel)));
-  const others = favorites.filter((key) => !keys.has(key));
-  const wasFavorite = others.length < favorites.length;
-  StorageService.setFavorites(wasFavorite ? others : [...favorites, streamKey(primary.channel)]);
 }

@@ -7,9 +7,9 @@ import { streamKey } from '../../services/sources/stream-keys';
 import {
   type ChannelVersion,
   type ChannelVersionGroup,
-  savePreferredVersion,
   stationTitle,
 } from '../../services/stations/station-versions';
+import { preferVersion } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { showToast } from '../toolkit/toast';
 import { ChannelVersionPicker } from './channel-version-picker';
@@ -27,7 +27,7 @@ export type SelectChannel = (
 ) => void;
 
 export interface LivePreviewContext {
-  readonly contents: Pick<ListContents, 'scope' | 'isRaw' | 'stationOf' | 'setPrimary'>;
+  readonly contents: Pick<ListContents, 'scope' | 'isRaw' | 'stationOf'>;
   readonly play: SelectChannel;
   /** Ends the playback of the preview. */
   readonly stop: () => void;
@@ -157,8 +157,7 @@ export class LivePreview {
   }
 
   private playLiveVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
-    savePreferredVersion(station.key, version.channel);
-    this.context.contents.setPrimary(station, version);
+    preferVersion(station, version);
     if (mode === 'mini') this.playMini(version.globalIndex);
     else this.playFull(version.globalIndex);
   }

@@ -14,6 +14,7 @@ import {
   guideChannelForGroup,
   stationTitle,
 } from '../../services/stations/station-versions';
+import { isFavoriteStation } from '../../services/stations/stations';
 import type { CatchupProgress } from '../../services/storage/user-data-records';
 import { STAR_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
@@ -50,7 +51,7 @@ export function renderLiveGroup(
   const { primary, versions } = station;
   const { channel, globalIndex } = primary;
   const name = isRaw ? channel.name : stationTitle(station);
-  const isFavorite = versions.some((version) => marks.favorites.has(streamKey(version.channel)));
+  const isFavorite = isRaw ? marks.favorites.has(streamKey(channel)) : isFavoriteStation(globalIndex);
   const states = classNames({
     playing: versions.some((version) => marks.isPlaying(version.globalIndex)),
     'hidden-entry': editor.isChannelHidden(channel),
@@ -86,7 +87,7 @@ export function renderRecentItem(
   marks: RowMarks,
 ): SafeMarkup {
   const { channel, channelIndex } = item;
-  const isFavorite = star(marks.favorites.has(streamKey(channel)));
+  const isFavorite = star(isFavoriteStation(channelIndex));
   if (item.kind === 'catchup') return catchupRow(item, position, isFavorite, marks);
   const name = station ? stationTitle(station) : channel.name;
   const own = station?.versions.find(({ globalIndex }) => globalIndex === channelIndex);

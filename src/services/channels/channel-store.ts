@@ -1,4 +1,5 @@
 /** The one channel list of the system: every screen that shows or plays live channels reads it here. */
+import { Changes } from '../changes';
 import type { Channel, EpgSource, PlaylistTab } from '../playlist/channel';
 import type { SearchHits } from '../search/field-search';
 import { isSourceEnabled, sourceDisplayName } from '../sources/playlist-source';
@@ -42,6 +43,9 @@ export class ChannelStore implements ChannelHolder {
   playlistTabs: readonly PlaylistTab[] = [];
   /** Rises with every new list, so that screens notice. */
   groupsRevision = 0;
+  private readonly changes = new Changes();
+  /** Other channels or groups are there, or in another order. */
+  readonly onChange = this.changes.onChange;
 
   private held = NO_CHANNELS;
   private list = ChannelList.empty();
@@ -214,6 +218,7 @@ export class ChannelStore implements ChannelHolder {
   private show(list: ChannelList): void {
     this.list = list;
     this.groupsRevision++;
+    this.changes.tell();
   }
 
   private *prepare(loaded: LoadedChannels): Generator<void, { held: HeldChannels; list: ChannelList }> {

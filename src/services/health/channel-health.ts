@@ -1,5 +1,6 @@
 import { CONFIG } from '../../config/config';
 import { readChannelHealth, writeChannelHealth } from '../cache/health-cache';
+import { Changes } from '../changes';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
@@ -49,6 +50,8 @@ export class ChannelHealthStore {
   private loading: Promise<void> | null = null;
   /** Rises with every change of the records. */
   private version = 0;
+  private readonly changes = new Changes();
+  readonly onChange = this.changes.onChange;
   private remembered: {
     channels: readonly Channel[];
     version: number;
@@ -191,13 +194,18 @@ export class ChannelHealthStore {
 
   private put(key: string, record: ChannelHealthRecord): ChannelHealthRecord {
     this.records.set(key, record);
-    this.version++;
+    this.noteChange();
     return record;
   }
 
   private replaceRecords(records: Map<string, ChannelHealthRecord>): void {
     this.records = records;
+    this.noteChange();
+  }
+
+  private noteChange(): void {
     this.version++;
+    this.changes.tell();
   }
 }
 

@@ -2,7 +2,7 @@
 import { channelCustomization } from '../channels/channel-customization';
 import { channelStore } from '../channels/channel-store';
 import { type Channel, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
-import type { ChannelVersionGroup } from './station-grouper';
+import type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
 import { cachedChannelVersionGroups } from './station-versions';
 
 /** By the list of all stations and the category. */
@@ -55,8 +55,18 @@ function restrictGroupsToChannels(
   return stations.flatMap((station) => {
     if (members.has(station.primary.channel)) return station;
     const primary = station.versions.find(({ channel }) => members.has(channel));
-    return primary ? { ...station, primary } : [];
+    return primary ? categoryRow(station, primary) : [];
   });
+}
+
+/** A copy that stands for a version of the category, until the viewer chooses another. */
+function categoryRow(station: ChannelVersionGroup, own: ChannelVersion): ChannelVersionGroup {
+  return {
+    ...station,
+    get primary() {
+      return station.isChosen ? station.primary : own;
+    },
+  };
 }
 
 /** By name, unless the viewer put channels of the category in an order of their own. */

@@ -13,6 +13,8 @@ export interface StationSource {
 
 /** Short enough for every frame to be drawn in time. */
 const SLICE_MS = 12;
+/** How often a page that asks for stations under way gives them a slice. */
+const HURRY_MS = 100;
 
 /** The stations of each source, kept until the channel list changes. */
 export class StationCache {
@@ -21,11 +23,21 @@ export class StationCache {
   private readonly building = new Map<string, ChannelVersionGrouper>();
   private seenChannels: readonly Channel[] | null = null;
   private seenRevision = -1;
+  private hurriedAt = Number.NEGATIVE_INFINITY;
+  /** Somebody went without stations that were under way. */
+  private isAwaited = false;
 
   constructor(
     private readonly source: StationSource,
     private readonly readPreferred: () => Readonly<Record<string, string>>,
+    private readonly onAwaited: () => void = () => {},
   ) {}
+
+  /** Those that are built. */
+  get lists(): Iterable<ChannelVersionGroup[]> {
+    this.forgetOutdated();
+    return this.finished.values();
+  }
 
   /** Null when they aren't built yet. */
   getFinished(playlistId: string): ChannelVersionGroup[] | null {
@@ -37,6 +49,18 @@ export class StationCache {
   get(playlistId: string): ChannelVersionGroup[] {
     if (!this.getFinished(playlistId)) this.advance(playlistId, Number.POSITIVE_INFINITY);
     return this.finished.get(playlistId)!;
+  }
+
+  /** For a drawing that can't wait: null while those of a long list are being built. `onAwaited` says when they are there. */
+  getSoon(playlistId: string): ChannelVersionGroup[] | null {
+    if (!this.getFinished(playlistId) && performance.now() - this.hurriedAt > HURRY_MS) {
+      this.prewarm(playlistId, 0);
+      this.advance(playlistId, SLICE_MS); // enough for a few thousand channels
+      this.hurriedAt = performance.now();
+    }
+    const finished = this.finished.get(playlistId) ?? null;
+    this.isAwaited ||= !finished;
+    return finished;
   }
 
   /** Builds them as fast as the page can bear without a pause in its pictures. */
@@ -65,6 +89,9 @@ export class StationCache {
     if (!grouper.step(performance.now() + sliceMs)) return;
     this.building.delete(playlistId);
     this.finished.set(playlistId, grouper.result);
+    if (!this.isAwaited) return;
+    this.isAwaited = false;
+    this.onAwaited();
   }
 
   private begin(playlistId: string): ChannelVersionGrouper {

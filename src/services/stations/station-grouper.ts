@@ -30,6 +30,8 @@ export interface ChannelVersionGroup {
   versions: ChannelVersion[];
   /** The version that plays when the station is chosen. */
   primary: ChannelVersion;
+  /** The viewer has just chosen the primary, so that it stands for the station in every category too. */
+  isChosen?: true;
   /** Placeholder feeds of an events category, folded into one. */
   idle?: true;
 }

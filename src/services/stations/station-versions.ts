@@ -1,10 +1,9 @@
 /** Stations instead of channels: the many copies of one station that providers list count as one. */
 import { translate } from '../../i18n/translate';
+import { Changes } from '../changes';
 import { channelStore } from '../channels/channel-store';
 import { guideLookup } from '../channels/guide-lookup';
 import type { GuideChannelId } from '../guide/guide-types';
-import type { Channel } from '../playlist/channel';
-import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { StationCache } from './station-cache';
 import type { ChannelVersionGroup } from './station-grouper';
@@ -12,7 +11,13 @@ import type { ChannelVersionGroup } from './station-grouper';
 export { createInterner } from './interner';
 export type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
 
-const stationCache = new StationCache(channelStore, () => StorageService.getPreferredLiveVersions());
+export const stationChanges = new Changes();
+
+const stationCache = new StationCache(
+  channelStore,
+  () => StorageService.getPreferredLiveVersions(),
+  () => stationChanges.tell(),
+);
 
 /** For each global channel index the position of its station or -1, made once for each list of stations. */
 const stationPositions = new WeakMap<readonly ChannelVersionGroup[], Int32Array>();
@@ -25,6 +30,16 @@ export function channelVersionGroups(playlistId = ''): ChannelVersionGroup[] {
 /** The stations when they are already built, else null. */
 export function cachedChannelVersionGroups(playlistId = ''): ChannelVersionGroup[] | null {
   return stationCache.getFinished(playlistId);
+}
+
+/** The stations of all sources, or null while those of a long list are being built; `stationChanges` says when. */
+export function stationsSoon(): ChannelVersionGroup[] | null {
+  return stationCache.getSoon('');
+}
+
+/** The lists of stations that are built, one for each source that was shown. */
+export function allStationLists(): Iterable<ChannelVersionGroup[]> {
+  return stationCache.lists;
 }
 
 /** Builds the stations without holding the page up. Await it before a first view of a long list asks for them. */
@@ -94,11 +109,6 @@ export function guideChannelForGroup({ primary, versions }: ChannelVersionGroup)
   let id = guide.findChannelId(primary.channel);
   for (const version of versions) id ??= version === primary ? null : guide.findChannelId(version.channel);
   return id;
-}
-
-/** Remembers the viewer's choice of version; it is the primary from the next grouping on. */
-export function savePreferredVersion(stationKey: string, channel: Channel): void {
-  StorageService.setPreferredLiveVersion(stationKey, streamKey(channel));
 }
 
 export function stationTitle({ displayName, idle }: ChannelVersionGroup): string {

@@ -1,10 +1,22 @@
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { channelStore } from '../channels/channel-store';
 import { type Channel, newChannel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { StorageService } from '../storage/storage-service';
 import { categoryVersionGroups } from './category-stations';
 import { StationCache } from './station-cache';
 import { ChannelVersionGrouper } from './station-grouper';
-import { nextDistinctStation, stationCount } from './station-versions';
+import { channelVersionGroups, nextDistinctStation, stationCount } from './station-versions';
+import {
+  isFavoriteStation,
+  preferVersion,
+  stationName,
+  stationOf,
+  toggleFavoriteStation,
+  versionIndexes,
+} from './stations';
+
+beforeAll(() => StorageService.init());
 
 /** Channels written as "group > name". */
 function channelList(lines: string[]): Channel[] {
@@ -164,4 +176,35 @@ test('the list is grouped in idle moments, at once when it is needed, and anew w
   expect(cache.getFinished('')).toBeNull();
   cache.prewarm('', 10);
   expect(cache.get('')).toHaveLength(10);
+});
+
+test('a station has the versions of all sources, one star, and one version that it stands for everywhere', async () => {
+  const channels = channelList(['Sport > One HD', 'Sport > Two', 'Movies > One 4K', 'Movies > One SD']);
+  channels.forEach((channel, i) => {
+    channel.playlistIds = [i < 2 ? 'home' : 'away'];
+  });
+  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
+  expect([stationName(2), stationName(1), stationName(-1), stationName(9)]).toEqual(['One', 'Two', '', '']);
+  expect([versionIndexes(3), versionIndexes(1), versionIndexes(9)]).toEqual([[0, 2, 3], [1], []]);
+
+  StorageService.setFavorites([1, 0, 3].map((index) => streamKey(channels[index]!)));
+  expect([0, 1, 2, 3].map(isFavoriteStation)).toEqual([true, true, true, true]);
+  expect(toggleFavoriteStation(2)).toBe(false);
+  expect(StorageService.getFavorites()).toEqual([streamKey(channels[1]!)]);
+  expect(toggleFavoriteStation(2)).toBe(true);
+  expect(StorageService.getFavorites()).toEqual([channels[1]!, channels[2]!].map(streamKey));
+
+  const shownIn = (group: string) =>
+    categoryVersionGroups(channelVersionGroups(), group, channelStore.getByGroup(group))[0]!;
+  const [away] = channelVersionGroups('away');
+  const movies = shownIn('source:Movies');
+  expect([away!.primary.label, movies.primary.label, stationOf(3)!.primary.label]).toEqual([
+    '4K',
+    '4K',
+    'HD',
+  ]);
+  preferVersion(movies, movies.versions[2]!);
+  expect([away!, movies, stationOf(0)!].map(({ primary }) => primary.label)).toEqual(['SD', 'SD', 'SD']);
+  preferVersion(movies, movies.versions[0]!);
+  expect([movies, shownIn('source:Movies')].map(({ primary }) => primary.label)).toEqual(['HD', 'HD']);
 });

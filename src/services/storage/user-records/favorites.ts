@@ -1,5 +1,6 @@
 /** Favourite channels, by `streamKey`, in the order they were added. */
 
+import { Changes } from '../../changes';
 import type { Channel } from '../../playlist/channel';
 import { streamKey, urlKey } from '../../sources/stream-keys';
 import type { SettingsStore } from '../settings-store';
@@ -8,16 +9,23 @@ import type { UserData } from '../user-data';
 export function favoriteRecords(data: UserData, settings: SettingsStore) {
   const getFavorites = (): string[] => [...data.entries('favorites').keys()];
 
+  const changes = new Changes();
+
   /** False when the list could not be stored. */
-  const setFavorites = (channelKeys: readonly string[]): boolean =>
-    data.replace(
+  const setFavorites = (channelKeys: readonly string[]): boolean => {
+    const isStored = data.replace(
       'favorites',
       channelKeys.map((key) => [key, key]),
     );
+    changes.tell();
+    return isStored;
+  };
 
   return {
+    onFavoritesChange: changes.onChange,
     getFavorites,
     setFavorites,
+    isFavorite: (channelKey: string): boolean => data.entries('favorites').has(channelKey),
 
     /** True when the channel was added, false when it was taken out. */
     toggleFavorite(channelKey: string): boolean {
