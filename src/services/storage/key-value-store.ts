@@ -25,6 +25,17 @@ export const keyValueStore = {
     }
   },
 
+  /** Without the prefix. Empty when the store is out of reach. */
+  keys(): string[] {
+    try {
+      return Object.keys(localStorage)
+        .filter((key) => key.startsWith(CONFIG.STORAGE_PREFIX))
+        .map((key) => key.slice(CONFIG.STORAGE_PREFIX.length));
+    } catch {
+      return [];
+    }
+  },
+
   /** Every key, also those without the prefix. */
   clear(): void {
     localStorage.clear();

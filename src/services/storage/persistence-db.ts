@@ -33,7 +33,7 @@ export type UserStoreName = (typeof USER_STORES)[number];
 
 /** Sizes of what the caches hold. */
 export const CACHE_META_STORE = 'cache-meta';
-/** Which older data sets were moved into the user stores. */
+/** Which older data sets were moved into the user stores, and a copy of the settings. */
 export const USER_META_STORE = 'user-meta';
 
 const CACHE_INDEXES = ['expiresAt', 'lastAccessedAt'] as const;
@@ -157,6 +157,20 @@ export function keysWithPrefix(prefix: string): IDBKeyRange {
 /** Whether a write failed for lack of room. */
 export function isQuotaError(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'QuotaExceededError';
+}
+
+/** Writes once more, after room was made, when there was none. */
+export async function writeWithRoom(
+  write: () => Promise<void>,
+  makeRoom: () => Promise<void>,
+): Promise<void> {
+  try {
+    await write();
+  } catch (error) {
+    if (!isQuotaError(error)) throw error;
+    await makeRoom();
+    await write();
+  }
 }
 
 /** Runs requests in one transaction, which commits as a whole or leaves everything as it was. */

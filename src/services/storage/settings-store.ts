@@ -11,6 +11,8 @@ export interface SettingsStoreContext {
   store: KeyValueStore;
   /** Frees the space of what can be fetched again. */
   evictDerivedCaches: (cause: EvictionCause) => void;
+  /** Called after every change, with its key. */
+  onChange: (key: string) => void;
   notice: WriteFailureNotice;
   log: Logger;
 }
@@ -48,7 +50,9 @@ export class SettingsStore {
   }
 
   remove(key: string): void {
+    if (this.text(key) === null) return;
     this.context.store.remove(key);
+    this.context.onChange(key);
   }
 
   /** Empties the whole string store, other owners' keys included. */
@@ -79,9 +83,10 @@ export class SettingsStore {
   private tryWrite(key: string, value: unknown): boolean {
     try {
       this.context.store.write(key, JSON.stringify(value ?? null));
-      return true;
     } catch {
       return false;
     }
+    this.context.onChange(key);
+    return true;
   }
 }

@@ -213,3 +213,66 @@ test('clearing the records forgets them in the database too', async () => {
   expect(service.getFavorites()).toEqual([]);
   expect((await start()).getFavorites()).toEqual([]);
 });
+
+/** What the string store's file holds, as a browser that is killed leaves it. */
+function onDisk(): () => void {
+  const saved = Object.entries(localStorage);
+  return () => {
+    localStorage.clear();
+    for (const [key, text] of saved) localStorage.setItem(key, text);
+  };
+}
+
+test('settings that the browser had not brought to the disk come back from their copy', async () => {
+  const first = await start();
+  first.setTheme('emerald');
+  first.set('vod_category_prefs', { a: 1 });
+  await first.flush();
+  const killed = onDisk();
+  first.setPlaylists([{ id: 'a', url: 'http://tv.example/list.m3u' }]);
+  first.setTheme('sapphire');
+  first.remove('vod_category_prefs');
+  await first.flush();
+  killed();
+
+  const second = await start();
+  expect(second.getPlaylists()).toEqual([{ id: 'a', url: 'http://tv.example/list.m3u' }]);
+  expect(second.getTheme()).toBe('sapphire');
+  expect(second.get('vod_category_prefs', null)).toBeNull();
+
+  // Without a database the string store goes on alone, and is newer then.
+  const alone = await start(withoutDb);
+  alone.setTheme('rose');
+  alone.setTextSize('120');
+  const third = await start();
+  expect(third.getTheme()).toBe('rose');
+  await third.flush();
+  localStorage.clear();
+  expect((await start()).getTextSize()).toBe('120');
+});
+
+test('a start that finds both stores out of reach costs no setting', async () => {
+  const before = await start();
+  for (const theme of ['emerald', 'sapphire', 'rose']) before.setTheme(theme);
+  await before.flush();
+  localStorage.clear(); // as the browser does when it starts on a full disk
+  let answers = 0;
+  const open = openTestDb();
+  const unlucky = await start(async () => (answers++ > 1 ? open() : null));
+  unlucky.setLastChannelKey('a');
+  await unlucky.flush().catch(() => {});
+  expect((await start()).getTheme()).toBe('rose');
+});
+
+test('after a reset no copy and no late string store brings the settings back', async () => {
+  const service = await start();
+  service.setPlaylists([{ id: 'a', url: 'http://tv.example/list.m3u' }]);
+  await service.flush();
+  const killed = onDisk();
+  service.setTheme('sapphire'); // still on its way
+  await service.clearUserData();
+  service.clearAll();
+  expect((await start()).getPlaylists()).toEqual([]);
+  killed();
+  expect((await start()).getPlaylists()).toEqual([]);
+});

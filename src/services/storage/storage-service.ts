@@ -14,6 +14,7 @@ import { preferredVersions } from './settings/live-settings';
 import { readSetting, type Setting, settingAccess, writeSetting } from './settings/setting';
 import { SETTINGS } from './settings/settings';
 import { sourceList } from './settings/source-settings';
+import { SettingsCopy } from './settings-copy';
 import { type EvictionCause, SettingsStore } from './settings-store';
 import { UserData } from './user-data';
 import { UserDataStore } from './user-data-store';
@@ -37,26 +38,39 @@ export function createStorageService(
   store: KeyValueStore = keyValueStore,
 ) {
   const notice = new WriteFailureNotice();
-  const settings = new SettingsStore({ store, notice, log, evictDerivedCaches });
-  const data = new UserData(
-    new UserDataStore(openDb, () => freeCacheSpace(ROOM_FOR_RECORDS)),
-    settings,
+  const makeRoom = (): Promise<void> => freeCacheSpace(ROOM_FOR_RECORDS);
+  const copy = new SettingsCopy(store, openDb, makeRoom, {
+    onStored: () => notice.succeeded('settings copy'),
+    onFailed: () => notice.failed('settings copy'),
+  });
+  const settings = new SettingsStore({
+    store,
+    evictDerivedCaches,
+    onChange: (key) => copy.changed(key),
     notice,
-  );
+    log,
+  });
+  const data = new UserData(new UserDataStore(openDb, makeRoom), settings, notice);
 
   return {
     /** At start, before anything is read. Never fails: without a database the string store holds all. */
     async init(): Promise<void> {
-      await data.init();
+      await Promise.all([copy.restore(), data.init()]);
       await migrateLegacyStreamMimes();
       settings.remove('online_subtitles');
     },
 
     /** Completes when every record is stored; fails when that can't be had. */
-    flush: (): Promise<void> => data.flush(),
+    async flush(): Promise<void> {
+      await copy.idle(); // at an orderly end the string store is safe by itself
+      await data.flush();
+    },
 
-    /** Deletes the viewer's records. Settings go with `clearAll`. */
-    clearUserData: (): Promise<void> => data.clear(),
+    /** Deletes the viewer's records and the copy of the settings. The settings themselves go with `clearAll`. */
+    async clearUserData(): Promise<void> {
+      await data.clear();
+      await copy.forget();
+    },
 
     /** Called once for each run of failing writes. A later call replaces the handler. */
     setWriteFailureHandler: (handler: () => void): void => notice.setHandler(handler),

@@ -6,12 +6,12 @@
 import { createLogger } from '../log/logger';
 import {
   awaitRequest,
-  isQuotaError,
   keysWithPrefix,
   runTransaction,
   USER_META_STORE,
   USER_STORES,
   type UserStoreName,
+  writeWithRoom,
 } from './persistence-db';
 import { TaskQueue } from './task-queue';
 import type { StoredUserRecords } from './user-data-snapshot';
@@ -85,10 +85,8 @@ export class UserDataStore {
     };
     return this.withDb(operation, async (db) => {
       const markers = db.transaction(USER_META_STORE, 'readonly').objectStore(USER_META_STORE);
-      const keys = (await awaitRequest(markers.getAllKeys())).map(String);
-      return new Set(
-        keys.filter((key) => key.startsWith(MARKER_PREFIX)).map((key) => key.slice(MARKER_PREFIX.length)),
-      );
+      const keys = await awaitRequest(markers.getAllKeys(keysWithPrefix(MARKER_PREFIX)));
+      return new Set(keys.map((key) => String(key).slice(MARKER_PREFIX.length)));
     });
   }
 
@@ -176,15 +174,7 @@ export class UserDataStore {
   private enqueue(operation: Operation, write: (db: IDBDatabase) => Promise<void>): Promise<void> {
     return this.queue.run(async () => {
       try {
-        await this.withDb(operation, async (db) => {
-          try {
-            await write(db);
-          } catch (error) {
-            if (!isQuotaError(error)) throw error;
-            await this.makeRoom();
-            await write(db);
-          }
-        });
+        await this.withDb(operation, (db) => writeWithRoom(() => write(db), this.makeRoom));
       } catch (error) {
         this.pendingFailure = { error };
         throw error;
@@ -196,7 +186,7 @@ export class UserDataStore {
   private async isReplaced(db: IDBDatabase): Promise<boolean> {
     if (db === this.known) return false;
     const markers = db.transaction(USER_META_STORE, 'readonly').objectStore(USER_META_STORE);
-    if ((await awaitRequest(markers.count())) === 0) return true;
+    if ((await awaitRequest(markers.count(keysWithPrefix(MARKER_PREFIX)))) === 0) return true;
     this.known = db;
     return false;
   }

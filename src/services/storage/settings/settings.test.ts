@@ -16,6 +16,7 @@ const evictDerivedCaches = vi.fn();
 const store = new SettingsStore({
   store: keyValueStore,
   evictDerivedCaches,
+  onChange: () => {},
   notice: new WriteFailureNotice(),
   log: createLogger('StorageService'),
 });
