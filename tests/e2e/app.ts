@@ -13,6 +13,7 @@
  *   await app.screenshot('live-list');                      // 1920x1080, in the folder that it returns
  *   app.console                                             // lines of the page and its worker
  *   await app.restart();                                    // same profile, as the next evening
+ *   await app.kill();                                       // the browser dies; app.start() opens it again
  *   const again = await openApp({ page: '/tmp/out-me' });   // another build than dist/app
  *
  * Run one file:  npx vite build && npx vitest run --project e2e tests/e2e/start.e2e.ts
@@ -134,6 +135,16 @@ export class App {
   async restart(): Promise<void> {
     await this.close();
     await this.start();
+  }
+
+  /** Ends the browser as a power cut does: what it had not written is lost. */
+  async kill(): Promise<void> {
+    const session = await this.context!.browser()!.newBrowserCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    const closed = this.context!.waitForEvent('close');
+    process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL');
+    await closed;
+    this.context = null;
   }
 
   async close(): Promise<void> {

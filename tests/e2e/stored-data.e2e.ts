@@ -53,6 +53,25 @@ test('edits and favourites stay with their channels when the provider changes it
   expect(await channelsIn('builtin:favorites')).toEqual(['Dogwood']);
 });
 
+test('a browser that is killed right after the first source was added still has it', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp();
+  await app.see('Welcome to Orvu IPTV');
+  await app.press('ok');
+  await app.see('Your IPTV service');
+  await app.press('up', 'right', 'ok', 'down', 'ok');
+  await app.type(provider.playlistUrl);
+  await app.press('Enter', 'ok');
+  await app.see('Step 1 of');
+  await app.press('back');
+  await app.see('All set.');
+  await app.see('Meridian World');
+  await app.kill();
+  await app.start();
+  await app.see('Meridian World');
+  expect(await app.page.locator('.welcome').count()).toBe(0);
+});
+
 test('without its database the application works, and what was marked then is kept', async () => {
   const provider = await sampleProvider();
   const app = await openApp({
