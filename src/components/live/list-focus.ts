@@ -1,7 +1,7 @@
 /** Where the focus goes in the live list: among rows that are only drawn near the window, and between columns. */
 
+import type { LongList } from '../toolkit/long-list';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import type { VirtualColumn } from '../toolkit/virtual-column';
 import type { ListContents } from './list-contents';
 import type { LiveActions } from './live-actions';
 import type { LivePreview } from './live-preview';
@@ -10,8 +10,8 @@ export interface ListFocusContext {
   readonly container: HTMLElement;
   readonly navigator: SpatialNavigator;
   readonly contents: ListContents;
-  readonly rail: VirtualColumn;
-  readonly channels: VirtualColumn;
+  readonly rail: LongList;
+  readonly channels: LongList;
   readonly preview: Pick<LivePreview, 'playingIndex'>;
   readonly actions: Pick<LiveActions, 'lastAction'>;
   readonly render: (full?: boolean) => void;
@@ -30,20 +30,9 @@ export class ListFocus {
 
   /** Moves within the rail or the channel column; false at their ends and elsewhere. */
   moveVirtualFocus(delta: 1 | -1): boolean {
-    const { contents, rail, channels, navigator } = this.context;
-    const { groupPosition, listPosition } = navigator.focused?.dataset ?? {};
-    if (groupPosition !== undefined) {
-      const target = Number(groupPosition) + delta;
-      if (target < 0 || target >= contents.entries.length) return false;
-      // The row above comes along, as the region's name may lie over it.
-      const revealed = delta < 0 && target > 0 && rail.reveal(target - 1);
-      const moved = rail.reveal(target) || revealed;
-      return this.focusMoved(rail, moved, `[data-group-position="${target}"]`);
-    }
-    if (listPosition === undefined) return false;
-    const target = Number(listPosition) + delta;
-    if (target < 0 || target >= contents.rows.length) return false;
-    return this.focusMoved(channels, channels.reveal(target), `[data-list-position="${target}"]`);
+    const { rail, channels } = this.context;
+    const direction = delta < 0 ? 'up' : 'down';
+    return rail.move(direction) || channels.move(direction);
   }
 
   /**
@@ -61,10 +50,8 @@ export class ListFocus {
 
   /** Focuses a row of the channel column, scrolling only when it isn't in sight. */
   focusRow(position: number): void {
-    const { channels, render } = this.context;
-    if (channels.reveal(position)) channels.center(position);
-    render(false);
-    this.focusSelector(`[data-list-position="${position}"]`);
+    this.context.render(false);
+    this.context.channels.focus(position, true);
   }
 
   /** Where the viewer comes in: at the channel that plays, else where they were, else at the top. */
@@ -103,9 +90,7 @@ export class ListFocus {
 
   focusGroupColumn(): boolean {
     const { contents, rail } = this.context;
-    const position = contents.entries.findIndex(({ id }) => id === contents.currentGroup);
-    const row = `[data-group-position="${position}"]`;
-    return this.focusMoved(rail, rail.reveal(position), row) || this.focusSelector('.group-row');
+    return rail.focus(contents.entries.findIndex(({ id }) => id === contents.currentGroup));
   }
 
   focusActionColumn(): boolean {
@@ -130,13 +115,6 @@ export class ListFocus {
     if (!navigator.focused?.matches(row)) return this.focusSelector(row);
     navigator.focus(navigator.focused);
     return true;
-  }
-
-  /** @param moved whether the column had to scroll for the target */
-  private focusMoved(column: VirtualColumn, moved: boolean, selector: string): boolean {
-    if (moved) column.writeOffset();
-    if (moved || column.isPending || !this.find(selector)) column.draw();
-    return this.focusSelector(selector);
   }
 
   private find(selector: string): HTMLElement | null {

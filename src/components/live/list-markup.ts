@@ -8,7 +8,7 @@ import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { stationTitle } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
-import type { VirtualColumn } from '../toolkit/virtual-column';
+import type { DrawItem, LongList } from '../toolkit/long-list';
 import { renderActionColumn } from './action-column';
 import type { ListContents } from './list-contents';
 import type { ListEditor } from './list-editor';
@@ -30,8 +30,8 @@ export interface ListMarkupContext {
   readonly editor: ListEditor;
   readonly preview: Pick<LivePreview, 'previewIndex' | 'playingCatchupStart' | 'isPlaying'>;
   readonly actions: Pick<LiveActions, 'buttons' | 'favoriteMode'>;
-  readonly rail: VirtualColumn;
-  readonly channels: VirtualColumn;
+  readonly rail: LongList;
+  readonly channels: LongList;
   readonly failedLogos: ReadonlySet<string>;
 }
 
@@ -66,33 +66,25 @@ export function listMarkup(context: ListMarkupContext, isActing: boolean): SafeM
   </div>`;
 }
 
-/** The stations near the column's window. */
-export function stationRowsMarkup(context: ListMarkupContext): SafeMarkup {
-  const { channels, contents } = context;
-  const { rows } = contents;
-  const { start, end } = channels.rangeOf(rows.length);
+/** Draws the rows of the channel column. */
+export function stationRows(context: Omit<ListMarkupContext, 'rail' | 'channels'>): DrawItem {
+  const { rows } = context.contents;
   const marks = rowMarks(context);
-  return html`${rows.slice(start, end).map((station, i) => renderLiveGroup(station, start + i, channels.topOf(start + i), marks))}`;
+  return (position, place) => renderLiveGroup(rows[position]!, place, marks);
 }
 
-function groupsMarkup({ contents, editor, rail }: ListMarkupContext): SafeMarkup {
-  const { entries, currentPlaylist, currentGroup, usesSimpleCategories } = contents;
-  const { start, end } = rail.rangeOf(entries.length);
+/** The region that the topmost groups in sight belong to. */
+export function regionInSight(contents: ListContents, rail: LongList): string {
+  return regionHeader(contents.entries, rail.positionAt(REGION_HEADER_HEIGHT));
+}
+
+function groupsMarkup({ contents, rail }: ListMarkupContext): SafeMarkup {
   return railMarkup({
-    channelCount: contents.countOf(entries[0]!),
+    channelCount: contents.countOf(contents.entries[0]!),
     tabs: channelStore.playlistTabs,
-    playlist: currentPlaylist,
-    group: currentGroup,
-    regionHeader: regionHeader(entries, rail.positionAt(REGION_HEADER_HEIGHT)),
-    rows: entries.slice(start, end).map((entry, i) => ({
-      entry,
-      position: start + i,
-      top: rail.topOf(start + i),
-      count: contents.countOf(entry),
-    })),
-    height: rail.topOf(entries.length),
-    isSimple: usesSimpleCategories,
-    editor,
+    playlist: contents.currentPlaylist,
+    regionHeader: regionInSight(contents, rail),
+    rows: rail.markup(),
   });
 }
 
@@ -106,9 +98,7 @@ function columnMarkup(context: ListMarkupContext): SafeMarkup {
     )}`;
   }
   if (rows.length === 0) return html`<p class="column-message">${translate(emptyMessage(contents))}</p>`;
-  return html`<div class="list-spacer" data-key="channel-list-spacer" style="height:${channels.topOf(rows.length)}px">
-    ${stationRowsMarkup(context)}
-  </div>`;
+  return channels.markup();
 }
 
 function emptyMessage({ isRecent, currentPlaylist }: ListContents): MessageKey {
@@ -134,7 +124,13 @@ function paneMarkup({ contents, preview, failedLogos }: ListMarkupContext): Safe
   return renderPreviewPane({ channel, name, station, failedLogos });
 }
 
-function rowMarks({ contents, editor, preview, actions, failedLogos }: ListMarkupContext): RowMarks {
+function rowMarks({
+  contents,
+  editor,
+  preview,
+  actions,
+  failedLogos,
+}: Omit<ListMarkupContext, 'rail' | 'channels'>): RowMarks {
   return {
     favorites: new Set(StorageService.getFavorites()),
     hidesStars: contents.currentGroup === FAVORITES,

@@ -1,10 +1,12 @@
 /** Draws the live list, and keeps its scroll positions and its focus from one drawing to the next. */
 
+import { LongList } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { VirtualColumn } from '../toolkit/virtual-column';
-import { COLUMN_FADE, type ListMarkupContext, listMarkup, stationRowsMarkup } from './list-markup';
+import { COLUMN_FADE, type ListMarkupContext, listMarkup, regionInSight, stationRows } from './list-markup';
 import type { LivePreview } from './live-preview';
+import type { GroupEntry } from './rail-entries';
+import { renderEntry } from './rail-markup';
 
 /** An 84 px row and a gap. */
 const CHANNEL_ROW_STRIDE = 88;
@@ -20,50 +22,59 @@ export interface ListViewContext extends Omit<ListMarkupContext, 'rail' | 'chann
   readonly onPreviewLayout: () => void;
 }
 
-/** The rail's topmost entry: it stays there when editing adds or removes an entry above it. */
-interface RailAnchor {
-  id: string;
-  delta: number;
-  isRaw: boolean;
-}
-
 export class ListView {
-  readonly rail: VirtualColumn;
-  readonly channels: VirtualColumn;
-  /** The next drawing keeps the offset it was given instead of the one the column has. */
-  private skipChannelScrollSync = false;
+  readonly rail: LongList;
+  readonly channels: LongList;
   private wasRecent = false;
-  private railAnchor: RailAnchor | null = null;
   private readonly failedLogos = new Set<string>();
   private logoFrame = 0;
 
   constructor(private readonly context: ListViewContext) {
-    const height = { fade: COLUMN_FADE, assumedHeight: ASSUMED_HEIGHT };
-    this.rail = new VirtualColumn({
-      element: () => this.find('.group-list'),
-      rowHeight: GROUP_ROW_STRIDE,
-      ...height,
-      draw: () => this.draw(false),
+    const { container, navigator, contents, editor } = context;
+    const common = {
+      root: () => container,
+      fade: COLUMN_FADE,
+      assumedSize: ASSUMED_HEIGHT,
+      focus: navigator,
+    };
+    this.rail = new LongList({
+      ...common,
+      key: 'group-list-spacer',
+      position: 'data-group-position',
+      pitch: GROUP_ROW_STRIDE,
+      showsItemBefore: true, // the region's name may lie over it
+      count: () => contents.entries.length,
+      items: () => {
+        const { entries, currentGroup: group, usesSimpleCategories: isSimple } = contents;
+        const countOf = (entry: GroupEntry) => contents.countOf(entry);
+        return (position, place) =>
+          renderEntry(entries[position]!, place, { group, isSimple, editor, countOf });
+      },
+      positionOfKey: (key) => contents.entries.findIndex(({ id }) => `g:${id}` === key),
+      onDrawn: () => {
+        const header = this.find('.region-header');
+        if (header) header.textContent = regionInSight(contents, this.rail);
+      },
     });
-    this.channels = new VirtualColumn({
-      element: () => this.find('.channel-column'),
-      rowHeight: CHANNEL_ROW_STRIDE,
-      ...height,
-      draw: () => this.drawStations(),
+    this.channels = new LongList({
+      ...common,
+      key: 'channel-list-spacer',
+      position: 'data-list-position',
+      pitch: CHANNEL_ROW_STRIDE,
+      count: () => contents.rows.length,
+      items: () => stationRows({ ...context, failedLogos: this.failedLogos }),
+      positionOfKey: (key) => this.rowOfKey(key),
     });
   }
 
   /** The next drawing starts at the first station. */
   scrollToTop(): void {
-    this.channels.offset = 0;
-    this.skipChannelScrollSync = true;
+    this.channels.restart();
   }
 
   onScroll(element: EventTarget | null): void {
-    if (element === this.find('.group-list')) this.rail.onScroll();
-    else if (element === this.find('.channel-column') && !this.context.contents.isRecent) {
-      this.channels.onScroll();
-    }
+    this.rail.onScroll(element);
+    this.channels.onScroll(element);
   }
 
   /** A logo that can't be loaded isn't asked for again. */
@@ -75,88 +86,48 @@ export class ListView {
     });
   }
 
-  /** @param full after changes of state: brings the focused or the playing row into sight */
+  /** @param full after changes of state: without a focus, the playing row gets it */
   draw(full: boolean): void {
     const { container, navigator, editor, contents, preview, onPreviewLayout } = this.context;
+    const { rail, channels } = this;
     contents.update(full);
     const { focused } = navigator;
     const isMarked = !focused || focused.classList.contains('focused');
     const focusKey = editor.takeRefocusKey(focused?.dataset.key ?? null);
-    this.takeOffsets(full);
-    const row = full || focusKey?.startsWith('ch:') ? this.rowOfKey(focusKey) : -1;
-    if (full) this.revealRows(focusKey, row);
-    this.anchorRail();
+    if (contents.isRecent && !this.wasRecent) this.find('.channel-column')?.scrollTo(0, 0);
+    this.wasRecent = contents.isRecent;
+    rail.beforeDrawing(focusKey);
+    channels.beforeDrawing(focusKey);
+    const playing = full && !focusKey ? contents.findRow(preview.playingIndex) : -1;
+    if (playing >= 0) channels.center(playing);
 
-    morph(container, listMarkup(this.markupContext, isMarked && focused?.dataset.liveAction !== undefined));
+    const isActing = isMarked && focused?.dataset.liveAction !== undefined;
+    morph(
+      container,
+      listMarkup({ ...this.context, rail, channels, failedLogos: this.failedLogos }, isActing),
+    );
 
-    if (!contents.isRecent) this.channels.writeOffset();
-    this.rail.writeOffset();
+    const hasFocus = [rail.afterDrawing(), channels.afterDrawing()].includes(true);
     editor.syncEpgPickerScroll();
-    this.restoreFocus(full, focusKey, row);
+    this.restoreFocus(full, focusKey, hasFocus);
     if (!isMarked) navigator.clearHighlight();
     editor.focusTextInput();
     if (preview.previewIndex >= 0 && !contents.isRaw) onPreviewLayout();
   }
 
-  /** Only the stations near the window: all that changes while the column scrolls. */
-  private drawStations(): void {
-    const spacer = this.find('[data-key="channel-list-spacer"]');
-    if (!spacer) return;
-    const { navigator } = this.context;
-    const isMarked = navigator.focused?.classList.contains('focused');
-    morph(spacer, stationRowsMarkup(this.markupContext));
-    navigator.clearDetachedFocus();
-    if (isMarked) navigator.focused?.classList.add('focused');
-  }
-
-  private get markupContext(): ListMarkupContext {
-    const { rail, channels, failedLogos } = this;
-    return { ...this.context, rail, channels, failedLogos };
-  }
-
-  private takeOffsets(full: boolean): void {
-    const { isRecent } = this.context.contents;
-    if (isRecent && !this.wasRecent) this.find('.channel-column')?.scrollTo(0, 0);
-    else if (full && !this.skipChannelScrollSync && !this.wasRecent) this.channels.readOffset();
-    this.skipChannelScrollSync = false;
-    this.wasRecent = isRecent;
-    this.rail.readOffset();
-  }
-
-  private revealRows(focusKey: string | null, row: number): void {
-    const { contents, preview } = this.context;
-    const playing = focusKey ? -1 : contents.findRow(preview.playingIndex);
-    if (row >= 0) this.channels.reveal(row);
-    else if (playing >= 0) this.channels.center(playing);
-    const group = contents.entries.findIndex(({ id }) => `g:${id}` === focusKey);
-    if (group >= 0) this.rail.reveal(group);
-  }
-
-  private anchorRail(): void {
-    const { railAnchor, rail } = this;
-    const { entries, isRaw } = this.context.contents;
-    if (railAnchor && railAnchor.isRaw !== isRaw) {
-      const position = entries.findIndex(({ id }) => id === railAnchor.id);
-      if (position >= 0) rail.offset = rail.topOf(position) + railAnchor.delta;
-    }
-    const top = rail.positionAt(0);
-    this.railAnchor = { id: entries[top]?.id ?? '', delta: rail.offset - rail.topOf(top), isRaw };
-  }
-
   /** The row that a focus key names: a station's, or that of a channel the editor has changed. */
-  private rowOfKey(key: string | null): number {
+  private rowOfKey(key: string): number {
     const { rows } = this.context.contents;
-    const name = key?.slice(key.indexOf(':') + 1);
-    if (key?.startsWith('ch:')) return rows.findIndex(({ primary }) => primary.globalIndex === Number(name));
-    return key?.startsWith('live:') ? rows.findIndex((station) => station.key === name) : -1;
+    const name = key.slice(key.indexOf(':') + 1);
+    if (key.startsWith('ch:')) return rows.findIndex(({ primary }) => primary.globalIndex === Number(name));
+    return key.startsWith('live:') ? rows.findIndex((station) => station.key === name) : -1;
   }
 
-  private restoreFocus(full: boolean, focusKey: string | null, row: number): void {
+  private restoreFocus(full: boolean, focusKey: string | null, isInList: boolean): void {
     const { navigator, editor, contents, preview } = this.context;
-    const wanted =
-      editor.focusGroupPicker() ??
-      (focusKey ? this.find(`[data-key="${CSS.escape(focusKey)}"]`) : null) ??
-      this.findRow(row);
+    const picker = editor.focusGroupPicker();
+    if (!picker && isInList) return;
+    const wanted = picker ?? (focusKey ? this.find(`[data-key="${CSS.escape(focusKey)}"]`) : null);
     const entry = full
       ? (wanted ??
         this.findRow(contents.findRow(preview.playingIndex)) ??

@@ -10,25 +10,22 @@ import type { ListEditor } from './list-editor';
 import { type GroupEntry, VIEW_TOGGLE_ID } from './rail-entries';
 import { classNames } from './row-markup';
 
-/** An entry with what the rail shows about it. */
-export interface RailRow {
-  entry: GroupEntry;
-  position: number;
-  top: number;
-  count: number;
-}
-
 export interface RailView {
   channelCount: number;
   tabs: readonly PlaylistTab[];
   playlist: string;
-  group: string;
   /** The region that the topmost entries belong to. */
   regionHeader: string;
-  rows: readonly RailRow[];
-  height: number;
+  rows: SafeMarkup;
+}
+
+/** What the entries show besides their names. */
+export interface EntryMarks {
+  /** The group that is shown. */
+  group: string;
   isSimple: boolean;
   editor: ListEditor;
+  countOf(entry: GroupEntry): number;
 }
 
 export function railMarkup(view: RailView): SafeMarkup {
@@ -37,12 +34,8 @@ export function railMarkup(view: RailView): SafeMarkup {
     <div class="group-rail-count">${translatePlural('channel.count', view.channelCount)}</div>
     ${tabs.length > 1 ? tabsMarkup(tabs, view.playlist) : null}
     <div class="group-rail-window">
-      ${regionHeader && html`<div class="region-header" data-key="region-header" aria-hidden="true">${regionHeader}</div>`}
-      <div class="group-list" data-key="group-list">
-        <div class="list-spacer" data-key="group-list-spacer" style="height:${view.height}px">
-          ${view.rows.map((row) => (row.entry.id === VIEW_TOGGLE_ID ? toggleRow(row, view.isSimple) : renderGroup(row, view)))}
-        </div>
-      </div>
+      <div class="region-header" data-key="region-header" aria-hidden="true">${regionHeader}</div>
+      <div class="group-list" data-key="group-list">${view.rows}</div>
     </div>
   </div>`;
 }
@@ -55,16 +48,25 @@ function tabsMarkup(tabs: readonly PlaylistTab[], selected: string): SafeMarkup 
   )}</div>`;
 }
 
-function toggleRow({ entry, position, top }: RailRow, isOn: boolean): SafeMarkup {
-  return html`<div class="group-row view-toggle ${isOn ? 'is-on' : ''}" data-key="g:${entry.id}" data-focusable
-    data-live-view-toggle data-group-position="${position}" role="checkbox" aria-checked="${isOn}"
-    style="top:${top}px">
+export function renderEntry(entry: GroupEntry, place: SafeMarkup, marks: EntryMarks): SafeMarkup {
+  return entry.id === VIEW_TOGGLE_ID
+    ? toggleRow(entry, place, marks.isSimple)
+    : renderGroup(entry, place, marks);
+}
+
+function toggleRow({ id, label }: GroupEntry, place: SafeMarkup, isOn: boolean): SafeMarkup {
+  return html`<div class="group-row view-toggle ${isOn ? 'is-on' : ''}" data-key="g:${id}" data-focusable
+    data-live-view-toggle role="checkbox" aria-checked="${isOn}" ${place}>
     <span class="view-toggle-mark">${raw(CHECK_ICON)}</span>
-    <span class="group-name">${entry.label}</span>
+    <span class="group-name">${label}</span>
   </div>`;
 }
 
-function renderGroup({ entry, position, top, count }: RailRow, { group, editor }: RailView): SafeMarkup {
+function renderGroup(
+  entry: GroupEntry,
+  place: SafeMarkup,
+  { group, editor, countOf }: EntryMarks,
+): SafeMarkup {
   const { id, label, depth = 0, expandable, expanded } = entry;
   const isProviderGroup = id.startsWith(SOURCE_GROUP_PREFIX);
   const key = isProviderGroup ? editor.groupKeyForDisplay(id.slice(SOURCE_GROUP_PREFIX.length)) : '';
@@ -76,7 +78,7 @@ function renderGroup({ entry, position, top, count }: RailRow, { group, editor }
     'group-nested-2': depth === 2,
   });
   return html`<div class="group-row ${states}" data-key="g:${id}" data-focusable data-group="${id}"
-    data-group-position="${position}" style="top:${top}px">
+    ${place}>
     <span class="group-icon">${raw(groupIconMarkup(label, entry.events ? 'events' : entry.builtin))}</span>
     ${
       isProviderGroup && editor.isGroupRenaming(key)
@@ -84,7 +86,7 @@ function renderGroup({ entry, position, top, count }: RailRow, { group, editor }
         : html`<span class="group-name">${label}</span>`
     }
     ${expandable ? html`<span class="group-caret ${expanded ? 'is-open' : ''}">${raw(CHEVRON_LEFT_ICON)}</span>` : null}
-    <span class="group-count">${count}</span>
+    <span class="group-count">${countOf(entry)}</span>
   </div>`;
 }
 

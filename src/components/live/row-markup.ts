@@ -43,8 +43,7 @@ const HEALTH_TITLES = {
 
 export function renderLiveGroup(
   station: ChannelVersionGroup,
-  position: number,
-  top: number,
+  place: SafeMarkup,
   marks: RowMarks,
 ): SafeMarkup {
   const { editor, isRaw } = marks;
@@ -59,8 +58,7 @@ export function renderLiveGroup(
     'favorite-selected': editor.isFavoriteSelected(channel),
   });
   return html`<div class="channel-row ${states}" data-key="live:${station.key}" data-focusable
-    data-channel-index="${globalIndex}" data-live-group-key="${station.key}" data-list-position="${position}"
-    style="top:${top}px">
+    data-channel-index="${globalIndex}" data-live-group-key="${station.key}" ${place}>
     ${numberOf(globalIndex)}
     ${renderLogo(channel, name, marks.failedLogos)}
     ${texts({

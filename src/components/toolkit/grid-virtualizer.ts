@@ -6,8 +6,8 @@ import type { NavDirection } from './nav-geometry';
 export interface GridVirtualizerOptions {
   /** Width of a cell with its gap. */
   columnStride: number;
-  /** Height of a cell with its gap. */
-  rowStride: number;
+  /** Height of a cell with its gap; left out for a grid whose rows differ. */
+  rowStride?: number;
   overscanRows: number;
   fallbackViewportWidth: number;
   fallbackViewportHeight: number;
@@ -25,7 +25,7 @@ export interface GridRange {
 export class GridVirtualizer {
   private readonly columnStride: number;
   private readonly fallbackViewportWidth: number;
-  private readonly rows: ListVirtualizer;
+  readonly rows: ListVirtualizer;
 
   constructor(options: GridVirtualizerOptions) {
     if (!(options.columnStride > 0)) throw new RangeError('columnStride must be greater than zero');

@@ -83,6 +83,13 @@ export class ListVirtualizer {
     return this.getTotalSize(index);
   }
 
+  /** The row that stands at a distance from the first one's start; the last one when it lies behind them all. */
+  getIndexAt(distance: number): number {
+    if (this.itemSize !== null) return Math.max(0, Math.floor(distance / this.itemSize));
+    const last = Math.max(0, this.sizes.length - 1);
+    return lowestIndex(last, (i) => this.offsets[i + 1]! > distance);
+  }
+
   getRange(count: number, viewportSize = this.fallbackViewportSize): ListRange {
     return this.itemSize !== null
       ? this.fixedRange(Math.max(0, count), this.itemSize, viewportSize)
@@ -127,10 +134,7 @@ export class ListVirtualizer {
     if (count === 0) return { start: 0, end: 0 };
     const position = clamp(this.viewStart, 0, this.offsets[count]!);
     const windowEnd = this.viewStart + viewportSize;
-    const first = Math.min(
-      count - 1,
-      lowestIndex(count, (i) => this.offsets[i + 1]! > position),
-    );
+    const first = Math.min(count - 1, this.getIndexAt(position));
     const last = lowestIndex(count, (i) => this.offsets[i]! >= windowEnd);
     return {
       start: Math.max(0, first - this.overscan),

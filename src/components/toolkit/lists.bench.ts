@@ -33,11 +33,11 @@ test('60 rows are drawn again with the focus one row further', async () => {
 
 test('Down is held for 60 frames', async () => {
   const hold = (count: number) => {
-    const { focus } = openLongList(count);
-    let position = 0;
+    const { list } = openLongList(Array.from({ length: count }, (_, i) => `80 px, ${i}`));
+    list.focus(0);
     return async () => {
       for (let frame = 0; frame < 60; frame++) {
-        focus(position++);
+        list.move('down');
         await new Promise((resolve) => requestAnimationFrame(resolve));
       }
     };

@@ -1,20 +1,74 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openLongList } from './long-list.fixture';
 
-const COUNT = 50_000;
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-test('of 50,000 rows few are drawn, and the focus stays in view while a key is held', async () => {
-  const list = openLongList(COUNT);
-  const view = list.scroller.getBoundingClientRect();
-  for (const start of [0, COUNT - 40]) {
-    for (let position = start; position < start + 40; position++) {
-      list.focus(position);
-      if (position % 4 === 0) await new Promise((resolve) => requestAnimationFrame(resolve));
-      const row = list.navigator.focused!.getBoundingClientRect();
-      expect(list.navigator.focused!.textContent).toBe(String(position));
-      expect(row.top).toBeGreaterThanOrEqual(view.top - 1);
-      expect(row.bottom).toBeLessThanOrEqual(view.bottom + 1);
-      expect(list.scroller.querySelectorAll('p').length).toBeLessThan(100);
+function isInView(item: HTMLElement, scroller: HTMLElement): boolean {
+  const view = scroller.getBoundingClientRect();
+  const box = item.getBoundingClientRect();
+  return (
+    box.top >= view.top - 1 &&
+    box.bottom <= view.bottom + 1 &&
+    box.left >= view.left - 1 &&
+    box.right <= view.right + 1
+  );
+}
+
+test.each([
+  { shape: 'rows', options: {}, keys: ['down'] },
+  { shape: 'rows of different heights', options: { pitch: () => 60, gap: 6 }, keys: ['down'] },
+  {
+    shape: 'a grid',
+    options: { columns: { count: 4, pitch: 220 } },
+    keys: ['down', 'right', 'down', 'left'],
+  },
+  { shape: 'cards side by side', options: { sideways: true, pitch: 110 }, keys: ['right'] },
+] as const)(
+  'of 50,000 items few are drawn, and the focus stays in view while a key is held: $shape',
+  async ({ shape, options, keys }) => {
+    const heightOf = (i: number) => (shape === 'rows of different heights' ? 30 + ((i * 37) % 170) : 80);
+    const texts = Array.from({ length: 50_000 }, (_, i) => `${heightOf(i)} px, ${i}`);
+    const { list, scroller, focus } = openLongList(texts, options);
+    for (const start of [0, 49_000]) {
+      list.focus(start);
+      for (let step = 0; step < 60; step++) {
+        expect(list.move(keys[step % keys.length]!)).toBe(true);
+        if (step % 4 === 0) await nextFrame();
+        expect(isInView(focus.focused!, scroller)).toBe(true);
+        expect(scroller.querySelectorAll('b').length).toBeLessThan(150);
+      }
     }
-  }
+    list.focus(49_999);
+    expect([list.move('down'), list.move('right'), list.focused]).toEqual([false, false, 49_999]);
+  },
+);
+
+test('the focus stays with its item, or with its place when the item is gone', () => {
+  const texts = Array.from({ length: 100 }, (_, i) => `80 px, ${i}`);
+  const { list, focus, render } = openLongList(texts);
+  list.focus(40);
+  render(['80 px, new', ...texts]);
+  expect([list.focused, focus.focused?.dataset.key]).toEqual([41, '80 px, 40']);
+  render(texts.filter((text) => text !== '80 px, 40'));
+  expect([list.focused, focus.focused?.dataset.key]).toEqual([41, '80 px, 42']);
+  render(texts.slice(0, 3));
+  expect([list.focused, focus.focused?.dataset.key]).toEqual([2, '80 px, 2']);
+  expect(render([])).toBe(false);
+});
+
+test('a drawing leaves the list where the viewer has scrolled it, also when rows come before that', async () => {
+  const texts = Array.from({ length: 1000 }, (_, i) => `80 px, ${i}`);
+  const { list, scroller, render } = openLongList(texts);
+  list.focus(3);
+  await nextFrame();
+  await nextFrame();
+  await nextFrame(); // until then the list's own scrolling is expected
+  scroller.scrollTop = 88 * 500 + 20;
+  await vi.waitFor(() => expect(scroller.querySelector('[data-position="500"]')).not.toBeNull());
+  render(['80 px, new', ...texts]);
+  expect(scroller.scrollTop).toBe(88 * 501 + 20);
+  list.focus(900, true);
+  list.restart();
+  render(texts.map((text) => `${text} of another group`));
+  expect([scroller.scrollTop, list.focused]).toEqual([0, 0]);
 });
