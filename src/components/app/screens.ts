@@ -5,7 +5,7 @@ import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import { streamKey } from '../../services/sources/stream-keys';
 import { prewarmChannelVersions } from '../../services/stations/station-versions';
-import { isFavoriteStation, stationName, versionIndexes } from '../../services/stations/stations';
+import { versionIndexes } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import type { CatalogViewHandlers } from '../catalog/catalog-view';
 import { TrailerPlayer } from '../catalog/trailer-player';
@@ -226,13 +226,10 @@ export class Screens {
       onOpenAudio: () => this.menu.showAudio(),
       onOpenSubtitles: () => this.menu.showSubtitles(),
       onOpenChannels: () => this.sidebar.show(),
-      liveVersionCount: (index) => versionIndexes(index).length,
-      liveDisplayName: stationName,
       liveVersionIndexes: versionIndexes,
       onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
       onOpenGuide: () => this.app.keys.handleKey('red'),
       onToggleFavorite: () => togglePlayingFavorite(this),
-      isFavorite: (channel) => isFavoriteStation(channelStore.indexOf(channel)),
     };
   }
 

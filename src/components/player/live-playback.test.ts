@@ -152,6 +152,21 @@ test('back hides the display, then shrinks the running picture into the preview'
   expect(loader.loads).toHaveLength(1);
 });
 
+test('a paused channel says so and plays on, with OK or in the preview', async () => {
+  const { player } = setUpPlayer({ channels: [channel('a')] });
+  player.play(0);
+  await playing();
+  player.handleAction('pause');
+  await eventually(() => expect(shownText('#player-osd')).toContain('Pause'));
+  player.handleAction('select');
+  expect(video().paused).toBe(false);
+
+  player.handleAction('pause');
+  player.handleAction('back');
+  player.handleAction('back');
+  expect([player.isMini(), video().paused]).toEqual([true, false]);
+});
+
 test('an archive that breaks off keeps its place and is not counted as seen', async () => {
   const save = vi.spyOn(StorageService, 'setCatchupProgress');
   const archived = channel('a', { catchupSource: 'http://provider.test/archive' });

@@ -17,7 +17,7 @@ import { resolveStreamUrl, xtreamCatchupSources } from './catchup-address';
 import { steppedChannel } from './channel-step';
 import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PlayerMedia } from './player-media';
-import { type Playback, type PlayerState, shownPosition } from './player-state';
+import { isPausedByViewer, type Playback, type PlayerState, shownPosition } from './player-state';
 import type { Presentation } from './player-types';
 import type { PictureLayout } from './presentation';
 import type { ProgressKeeper } from './progress';
@@ -158,6 +158,7 @@ export class LivePlayback {
     const { state } = this;
     if (!state.currentChannel || state.vod) return;
     state.presentation = 'mini';
+    if (isPausedByViewer(state)) void state.videoEl?.play(); // the preview has no key for it
     this.context.hideView();
     this.context.layout.shrinkOnNextLayout();
   }

@@ -9,7 +9,7 @@ import type { EpisodePanel } from './menu/episode-panel';
 import type { OnDemand } from './on-demand';
 import type { PlayerOsd } from './osd/player-osd';
 import type { PlayerMedia } from './player-media';
-import type { PlayerState } from './player-state';
+import { isPausedByViewer, type PlayerState } from './player-state';
 import type { Seeking } from './seeking';
 
 const log = createLogger('Player');
@@ -43,7 +43,7 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       break;
     case 'select':
       if (context.live.retryFailed() || isSeekAtPointer(osd)) break;
-      if (seeking.canSeek()) seeking.pauseToggle();
+      if (seeking.canSeek() || isPausedByViewer(state)) seeking.pauseToggle();
       else osd.toggle();
       break;
     case 'left':
@@ -97,7 +97,8 @@ function handleVodAction(context: PlayerKeysContext, action: KeyAction): void {
   }
   if (tracks.handleAction(action)) return;
   if (onDemand.upNextSeconds > 0) {
-    if (action === 'select' || action === 'play') onDemand.playNextItem();
+    if (osd.handleButtons(action)) return;
+    if (action === 'play') onDemand.playNextItem();
     else if (action === 'back' || action === 'stop') onDemand.cancelNextItem();
     return;
   }

@@ -14,7 +14,7 @@ import { EpisodePanel } from './menu/episode-panel';
 import { OnDemand } from './on-demand';
 import { BufferingIndicator } from './osd/buffering-indicator';
 import { pressOsdButton } from './osd/osd-buttons';
-import { osdSnapshot, type SnapshotContext } from './osd/osd-snapshot';
+import { onFactsChange, osdSnapshot, type SnapshotContext } from './osd/osd-snapshot';
 import { PlayerOsd } from './osd/player-osd';
 import { PictureFormat } from './picture-format';
 import { PlaybackRecovery } from './playback-recovery';
@@ -98,7 +98,10 @@ export function assemblePlayer(hooks: PlayerHooks) {
   const tracks = new TrackController(pipeline, sources, showToast);
 
   const osd: PlayerOsd = new PlayerOsd(container, {
-    onPlayingChange: playingChanges.onChange,
+    onChange(listener) {
+      playingChanges.onChange(listener);
+      onFactsChange(listener);
+    },
     getSnapshot: () => osdSnapshot(osdContext),
     canAutoReveal: () => hooks.canAutoRevealOsd() && !episodePanel.visible,
     canSeek: () => seeking.canSeek(),

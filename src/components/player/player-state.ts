@@ -100,6 +100,11 @@ export function isLive(state: PlayerState): boolean {
   return state.currentChannel !== null && !state.catchupInfo && !state.vod;
 }
 
+/** A stream that only starts or has failed says "paused" by itself. */
+export function isPausedByViewer({ videoEl, playback }: PlayerState): boolean {
+  return videoEl?.paused === true && !playback.startupPending && playback.failure === 'none';
+}
+
 /** The position as the viewer sees it. */
 export function shownPosition({ playback, videoEl }: PlayerState): number {
   return playback.pendingSeekTarget ?? videoEl?.currentTime ?? 0;

@@ -1,7 +1,5 @@
 /** The records that pass between the player, its overlays and the application. Times in seconds where not said. */
 
-import type { Channel } from '../../services/playlist/channel';
-
 /** Where the picture is drawn: nowhere, in the live list's preview, or on the whole screen. */
 export type Presentation = 'idle' | 'mini' | 'full';
 
@@ -15,12 +13,7 @@ export interface OsdActions {
   onOpenChannels?(): void;
   onOpenGuide?(): void;
   onToggleFavorite?(): void;
-  isFavorite?(channel: Channel): boolean;
   onOpenVersions?(channelIndex: number): void;
-  /** How many versions the channel's station has; 0 when unknown. */
-  liveVersionCount?(channelIndex: number): number;
-  /** The station's name, or empty. */
-  liveDisplayName?(channelIndex: number): string;
   /** The station's versions in their order; the given one may be among them. */
   liveVersionIndexes?(channelIndex: number): number[];
 }

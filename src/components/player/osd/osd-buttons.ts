@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
+import { isFavoriteStation, versionIndexes } from '../../../services/stations/stations';
 import type { TrackController } from '../../../services/subtitles/track-controller';
 import {
   AUDIO_ICON,
@@ -60,7 +61,7 @@ export interface OsdButtonContext {
 }
 
 export function osdButtons(context: OsdButtonContext): OsdButton[] {
-  const { state, osdActions, tracks, onDemand, pictureFormat } = context;
+  const { state, tracks, onDemand, pictureFormat } = context;
   const { vod, currentChannel, currentIndex, videoEl } = state;
   const channel = vod ? null : currentChannel;
   if (!vod && !channel) return [];
@@ -69,7 +70,7 @@ export function osdButtons(context: OsdButtonContext): OsdButton[] {
   const rows: (OsdButton | false | null)[] = [
     channel && { id: 'channels', label: translate('common.channels') },
     channel &&
-      (osdActions.liveVersionCount?.(currentIndex) ?? 0) > 1 && {
+      versionIndexes(currentIndex).length > 1 && {
         id: 'versions',
         label: translate('player.buttonVersions'),
       },
@@ -102,7 +103,7 @@ export function osdButtons(context: OsdButtonContext): OsdButton[] {
     channel && {
       id: 'favorite',
       label: translate('player.buttonFavorite'),
-      active: osdActions.isFavorite?.(channel) ?? false,
+      active: isFavoriteStation(currentIndex),
     },
   ];
   return rows.filter((row) => !!row);

@@ -14,14 +14,18 @@ import type { DvrState } from '../dvr-window';
 import { type ButtonRowState, buttonRowMarkup } from './osd-buttons';
 import type { OsdSnapshot, StreamInfo } from './osd-snapshot';
 
+export type NextChoice = 'play' | 'cancel';
+
 export interface OsdViewState extends ButtonRowState {
   /** Pictures that could not be loaded. */
   failedIcons: ReadonlySet<string>;
+  /** The choice with the focus while the next film counts down. */
+  nextChoice: NextChoice;
 }
 
 export function osdMarkup(snapshot: OsdSnapshot, view: OsdViewState): SafeMarkup {
   if (snapshot.vodTitle === null && !snapshot.channel) return html``;
-  if (snapshot.upNextSeconds > 0) return upNextMarkup(snapshot);
+  if (snapshot.upNextSeconds > 0) return upNextMarkup(snapshot, view.nextChoice);
   return html`<div class="osd-card">
     ${snapshot.vodTitle === null ? channelMarkup(snapshot, view) : titleMarkup(snapshot)}
     ${buttonRowMarkup(snapshot.buttons, view)}
@@ -36,21 +40,21 @@ export function messageMarkup(text: string): SafeMarkup {
 
 /** What is on, or what of the past is shown. */
 interface ProgrammeBlock {
-  /** "NOW", "TIMESHIFT" or "CATCH-UP". */
+  /** "NOW", "PAUSE", "TIMESHIFT" or "CATCH-UP". */
   label: string;
+  /** The picture isn't what is on the air. */
   isRecorded: boolean;
   title: string;
   times: readonly string[];
-  progress: SafeMarkup | null;
+  progress: SafeMarkup;
 }
 
 function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): SafeMarkup {
   const { channel, channelName, channelNumber, streamInfo, catchup, nowPlaying } = snapshot;
-  const block = programmeBlock(snapshot);
+  const block = catchup ? catchupBlock(snapshot, catchup) : liveBlock(snapshot);
   const { icon, description } = catchup ?? nowPlaying ?? {};
-  const label =
-    block && html`<span class="osd-label ${block.isRecorded ? 'is-recorded' : ''}">${block.label}</span>`;
-  return html`<div class="osd-head ${block?.title ? '' : 'is-plain'}">
+  const label = html`<span class="osd-label ${block.isRecorded ? 'is-recorded' : ''}">${block.label}</span>`;
+  return html`<div class="osd-head ${block.title ? '' : 'is-plain'}">
       ${
         icon && !failedIcons.has(icon)
           ? html`<img class="osd-picture" data-key="prog-icon:${icon}" data-programme-icon src="${icon}" alt="">`
@@ -61,11 +65,11 @@ function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): Sa
           <span class="osd-number">${channelNumber}</span>
           ${channel?.logo ? html`<img class="osd-logo" data-key="logo:${channel.logo}" src="${channel.logo}" alt="">` : null}
           <span class="osd-channel">${channelName || channel?.name}</span>
-          ${block?.title ? null : label}
+          ${block.title ? null : label}
           ${factsMarkup(streamInfo)}
         </div>
         ${
-          block?.title
+          block.title
             ? html`<div class="osd-programme">${label}<span class="osd-title">${block.title}</span>${block.times.map(
                 (text) => html`<span class="osd-time">${text}</span>`,
               )}</div>`
@@ -73,14 +77,8 @@ function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): Sa
         }
       </div>
     </div>
-    ${block?.progress}
-    ${aboutMarkup(description, block && !catchup ? snapshot.upcoming : null)}`;
-}
-
-function programmeBlock(snapshot: OsdSnapshot): ProgrammeBlock | null {
-  const { catchup, nowPlaying, dvr } = snapshot;
-  if (catchup) return catchupBlock(snapshot, catchup);
-  return nowPlaying || dvr ? liveBlock(snapshot) : null;
+    ${block.progress}
+    ${aboutMarkup(description, catchup ? null : snapshot.upcoming)}`;
 }
 
 function catchupBlock(snapshot: OsdSnapshot, { start, end, title }: CatchupInfo): ProgrammeBlock {
@@ -102,27 +100,20 @@ function catchupBlock(snapshot: OsdSnapshot, { start, end, title }: CatchupInfo)
 
 function liveBlock(snapshot: OsdSnapshot): ProgrammeBlock {
   const { nowPlaying, dvr } = snapshot;
-  const isTimeshifted = dvr !== null && !dvr.atLiveEdge;
+  const isLate = dvr !== null && !dvr.atLiveEdge;
+  const isStanding = isPaused(snapshot);
   const block = {
-    label: translate(isTimeshifted ? 'player.timeshift' : 'player.now'),
-    isRecorded: isTimeshifted,
-    title: nowPlaying?.title ?? '',
-    progress: dvr && dvrRow(snapshot, dvr),
+    label: translate(isLate ? 'player.timeshift' : isStanding ? 'player.pause' : 'player.now'),
+    isRecorded: isLate || isStanding,
+    progress: liveRow(snapshot),
   };
-  if (!nowPlaying) return { ...block, times: [] };
-  const { start, stop } = nowPlaying;
-  const now = Date.now();
-  const remaining = formatDuration(Math.max(0, stop - now));
+  if (!nowPlaying) return { ...block, title: '', times: [] };
+  const { start, stop, title } = nowPlaying;
+  const remaining = formatDuration(Math.max(0, stop - Date.now()));
   return {
     ...block,
+    title,
     times: [clockSpan(start, stop), translate('player.remaining', { duration: remaining })],
-    progress:
-      block.progress ??
-      html`<div class="osd-progress is-fixed">
-        <span class="osd-time">${formatClock(now)}</span>
-        ${bar(programmeProgress(start, stop, now))}
-        <span class="osd-time">${formatClock(stop)}</span>
-      </div>`,
   };
 }
 
@@ -139,13 +130,34 @@ function aboutMarkup(description: string | undefined, next: Programme | null): S
   </div>`;
 }
 
-function dvrRow(snapshot: OsdSnapshot, dvr: DvrState): SafeMarkup {
+/** One height, whatever is known of the stream: the card stands still while a channel starts. */
+function liveRow(snapshot: OsdSnapshot): SafeMarkup {
+  const { dvr, nowPlaying } = snapshot;
+  const live = translate('common.live');
+  if (dvr) {
+    return html`<div class="osd-progress">
+      ${playControl(snapshot)}
+      ${movingTime('data-behind-live', behindLiveLabel(dvr), `-${formatPlaybackTime(dvr.length)}`)}
+      ${seekBar(dvr.fraction)}
+      <button type="button" tabindex="-1" class="osd-live ${dvr.atLiveEdge ? 'is-live' : ''}" data-golive
+        aria-label="${translate('player.goLive')}">${live}</button>
+    </div>`;
+  }
+  if (nowPlaying) {
+    const now = Date.now();
+    return html`<div class="osd-progress">
+      ${playControl(snapshot)}
+      <span class="osd-time">${formatClock(now)}</span>
+      ${bar(programmeProgress(nowPlaying.start, nowPlaying.stop, now))}
+      <span class="osd-time">${formatClock(nowPlaying.stop)}</span>
+    </div>`;
+  }
+  const isStanding = isPaused(snapshot);
   return html`<div class="osd-progress">
     ${playControl(snapshot)}
-    ${movingTime('data-behind-live', behindLiveLabel(dvr), `-${formatPlaybackTime(dvr.length)}`)}
-    ${seekBar(dvr.fraction)}
-    <button type="button" tabindex="-1" class="osd-live ${dvr.atLiveEdge ? 'is-live' : ''}" data-golive
-      aria-label="${translate('player.goLive')}">${translate('common.live')}</button>
+    ${movingTime('', isStanding ? '' : live, '-0:00')}
+    ${bar(isStanding ? 0 : 1)}
+    <span class="osd-live ${isStanding ? '' : 'is-live'}">${live}</span>
   </div>`;
 }
 
@@ -181,14 +193,15 @@ function titleMarkup(snapshot: OsdSnapshot): SafeMarkup {
     </div>`;
 }
 
-function upNextMarkup({ vodTitle, upNextSeconds }: OsdSnapshot): SafeMarkup {
+function upNextMarkup({ vodTitle, upNextSeconds }: OsdSnapshot, choice: NextChoice): SafeMarkup {
+  const marks = (of: NextChoice) => `osd-choice ${of === choice ? 'focused' : ''}`;
   return html`<div class="osd-card osd-up-next">
     <span class="osd-label">${translate('player.upNext')}</span>
     <span class="osd-channel">${vodTitle}</span>
     <span class="osd-countdown">${translatePlural('player.playingIn', upNextSeconds)}</span>
     <div class="osd-choices">
-      <button type="button" tabindex="-1" class="osd-choice focused" data-next-play>${translate('player.playNow')}</button>
-      <button type="button" tabindex="-1" class="osd-choice" data-next-cancel>${translate('common.cancel')}</button>
+      <button type="button" tabindex="-1" class="${marks('play')}" data-next-play>${translate('player.playNow')}</button>
+      <button type="button" tabindex="-1" class="${marks('cancel')}" data-next-cancel>${translate('common.cancel')}</button>
     </div>
   </div>`;
 }
@@ -220,13 +233,14 @@ function audioFact(audio: string): string {
   return audio === prefix || audio.startsWith(`${prefix} `) ? audio : `${prefix}: ${audio}`;
 }
 
-function playControl({ playback }: OsdSnapshot): SafeMarkup {
-  const isPaused = playback?.paused ?? true;
-  return control(
-    'data-play-pause',
-    translate(isPaused ? 'player.play' : 'player.pause'),
-    isPaused ? PLAY_ICON : PAUSE_ICON,
-  );
+function playControl(snapshot: OsdSnapshot): SafeMarkup {
+  return isPaused(snapshot)
+    ? control('data-play-pause', translate('player.play'), PLAY_ICON)
+    : control('data-play-pause', translate('player.pause'), PAUSE_ICON);
+}
+
+function isPaused({ playback, starting }: OsdSnapshot): boolean {
+  return !starting && (playback?.paused ?? true);
 }
 
 function resyncControl(): SafeMarkup {

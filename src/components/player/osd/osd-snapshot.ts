@@ -1,10 +1,11 @@
 /** Everything the on-screen display draws, gathered at the moment of drawing; nothing here is kept. */
 
 import { CONFIG } from '../../../config/config';
-import { epgStore } from '../../../services/guide/epg-store';
 import type { CatchupInfo, Programme } from '../../../services/guide/guide-types';
 import { getPreviewStrip, previewKey } from '../../../services/media/preview-strips';
 import type { Channel } from '../../../services/playlist/channel';
+import { nextOn, nowOn, onStationsChange, stationName } from '../../../services/stations/stations';
+import { StorageService } from '../../../services/storage/storage-service';
 import {
   audioTracksSummary,
   codecDisplayName,
@@ -25,6 +26,8 @@ import { type OsdButton, type OsdButtonContext, osdButtons } from './osd-buttons
 export interface OsdSnapshot {
   /** Duration is NaN until it is known and infinite for live streams. */
   playback: { position: number; duration: number; paused: boolean } | null;
+  /** There is no picture yet; the element then says "paused", and stands nowhere. */
+  starting: boolean;
   /** Null while a film or an episode plays. */
   channel: Channel | null;
   channelName: string;
@@ -67,24 +70,32 @@ export interface SnapshotContext extends OsdButtonContext {
   readonly pipeline: Pick<PlaybackPipeline, 'streamInfo' | 'drmLabel'>;
 }
 
+/** Tells when data that a snapshot shows has changed, apart from the playback itself. */
+export function onFactsChange(listener: () => void): void {
+  onStationsChange(listener);
+  StorageService.onFavoritesChange(listener);
+}
+
 export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
-  const { state, osdActions, seeking } = context;
+  const { state, seeking } = context;
   const { videoEl, vod, currentChannel, currentIndex, currentIndexAnchor, catchupInfo } = state;
   const position = shownPosition(state);
   const window = seeking.liveDvrWindow();
-  const guideId = currentChannel && isLive(state) ? epgStore.findChannelId(currentChannel) : null;
+  const starting = state.playback.startupPending;
+  const hasGuide = isLive(state);
   return {
     playback: videoEl && { position, duration: videoEl.duration, paused: videoEl.paused },
+    starting,
     channel: currentChannel,
-    channelName: currentChannel ? osdActions.liveDisplayName?.(currentIndex) || currentChannel.name : '',
+    channelName: currentChannel ? stationName(currentIndex) || currentChannel.name : '',
     channelNumber: currentIndexAnchor + 1,
     catchup: catchupInfo,
     vodTitle: vod?.title ?? null,
     vodVersion: vod?.versionTag ?? '',
     upNextSeconds: context.onDemand.upNextSeconds,
-    dvr: window && dvrState(window, position, CONFIG.PLAYER.DVR_LIVE_EDGE),
-    nowPlaying: guideId ? epgStore.getNowPlaying(guideId) : null,
-    upcoming: guideId ? (epgStore.getUpcoming(guideId, 1)[0] ?? null) : null,
+    dvr: window && dvrState(window, starting ? window.end : position, CONFIG.PLAYER.DVR_LIVE_EDGE),
+    nowPlaying: hasGuide ? nowOn(currentIndex) : null,
+    upcoming: hasGuide ? nextOn(currentIndex) : null,
     streamInfo: streamInfo(context),
     scrubPreview: scrubPreviewAt(state, seeking, position),
     buttons: osdButtons(context),

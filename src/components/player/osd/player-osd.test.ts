@@ -17,6 +17,7 @@ const BUTTONS: OsdButton[] = [
 
 const LIVE: OsdSnapshot = {
   playback: { position: 0, duration: Number.POSITIVE_INFINITY, paused: false },
+  starting: false,
   channel: channel('News'),
   channelName: 'News',
   channelNumber: 7,
@@ -57,8 +58,8 @@ beforeEach(() => {
       detail === undefined ? what : `${what} ${typeof detail === 'number' ? +detail.toFixed(2) : detail}`,
     );
   osd = new PlayerOsd(document.querySelector<HTMLElement>('#view-player')!, {
-    onPlayingChange() {},
     getSnapshot: () => snapshot,
+    onChange() {},
     canAutoReveal: () => mayHide,
     canSeek: () => true,
     onSeekFraction: say('seek'),
@@ -207,6 +208,23 @@ test('the countdown to the next film answers to its two buttons alone', () => {
     point('click', left + 5, top + 5);
   }
   expect(heard).toEqual(['next', 'cancel']);
+});
+
+test('the focus before the next film moves to Cancel and back', () => {
+  snapshot = { ...FILM, upNextSeconds: 9 };
+  osd.show();
+  for (const key of ['right', 'select', 'left', 'select', 'right'] as const) osd.handleButtons(key);
+  expect([heard, text('.focused')]).toEqual([['cancel', 'next'], 'Cancel']);
+});
+
+test('the card keeps its height while a channel starts', () => {
+  snapshot = { ...LIVE, starting: true, playback: { position: 0, duration: Number.NaN, paused: true } };
+  osd.show();
+  const { height } = rect('.osd-card');
+  expect(text('.osd-label')).toBe('NOW');
+  snapshot = { ...LIVE, dvr: dvrState({ start: 0, end: 60, length: 60 }, 55, 10) };
+  osd.render();
+  expect(rect('.osd-card').height).toBe(height);
 });
 
 test('a programme picture that fails to load is left out until the next playback', async () => {

@@ -10,14 +10,14 @@ import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import type { OsdButtonId } from './osd-buttons';
-import { behindLiveLabel, messageMarkup, osdMarkup, playheadOf } from './osd-markup';
+import { behindLiveLabel, messageMarkup, type NextChoice, osdMarkup, playheadOf } from './osd-markup';
 import { OsdPointer } from './osd-pointer';
 import type { OsdSnapshot } from './osd-snapshot';
 
 export interface OsdCallbacks {
-  /** Something else plays, or other facts or tracks are known of it. */
-  onPlayingChange(listener: () => void): void;
   getSnapshot(): OsdSnapshot;
+  /** The next snapshot is another one. */
+  onChange(listener: () => void): void;
   canAutoReveal(): boolean;
   canSeek(): boolean;
   onSeekFraction(fraction: number): void;
@@ -38,6 +38,7 @@ export class PlayerOsd {
   /** The focused button; null while the keys go to the player. */
   private buttonIndex: number | null = null;
   private adjustingVolume = false;
+  private nextChoice: NextChoice = 'play';
   private readonly failedIcons = new Set<string>();
   private readonly drawing = new FrameDrawing(() => {
     if (this.visible && !this.find('.osd-message')) this.render();
@@ -51,7 +52,7 @@ export class PlayerOsd {
   ) {
     container.setAttribute('data-self-activate', ''); // its clicks are answered here
     container.append(this.edgeTab);
-    callbacks.onPlayingChange(() => this.drawing.request());
+    callbacks.onChange(() => this.drawing.request());
     container.addEventListener('error', ({ target }) => this.noteFailedIcon(target), true);
     this.pointer = new OsdPointer({
       container,
@@ -122,8 +123,9 @@ export class PlayerOsd {
     const { element } = this;
     if (!element) return;
     const snapshot = this.callbacks.getSnapshot();
-    const { buttonIndex, adjustingVolume, failedIcons } = this;
-    morph(element, osdMarkup(snapshot, { buttonIndex, adjustingVolume, failedIcons }));
+    if (snapshot.upNextSeconds === 0) this.nextChoice = 'play';
+    const { buttonIndex, adjustingVolume, failedIcons, nextChoice } = this;
+    morph(element, osdMarkup(snapshot, { buttonIndex, adjustingVolume, failedIcons, nextChoice }));
     this.updateEdgeTab(snapshot.edgePanel);
     const held = this.pointer.seekDrag;
     if (held !== null) this.showSeekDrag(held);
@@ -160,9 +162,10 @@ export class PlayerOsd {
     this.resetTimer();
   }
 
-  /** Keys of the button row; true when the key was used. */
+  /** Keys of the button row, or of the choices before the next film; true when the key was used. */
   handleButtons(action: KeyAction): boolean {
-    const { buttons } = this.callbacks.getSnapshot();
+    const { buttons, upNextSeconds } = this.callbacks.getSnapshot();
+    if (upNextSeconds > 0) return this.handleNextKey(action);
     if (this.buttonIndex === null) {
       if (action !== 'down' || buttons.length === 0) return false;
       this.buttonIndex = 0;
@@ -209,6 +212,22 @@ export class PlayerOsd {
   /** A new playback may have better luck with its pictures. */
   clearFailedIcons(): void {
     this.failedIcons.clear();
+  }
+
+  private handleNextKey(action: KeyAction): boolean {
+    switch (action) {
+      case 'left':
+      case 'right':
+        this.nextChoice = action === 'left' ? 'play' : 'cancel';
+        this.render();
+        return true;
+      case 'select':
+        if (this.nextChoice === 'play') this.callbacks.onPlayNext();
+        else this.callbacks.onCancelNext();
+        return true;
+      default:
+        return false;
+    }
   }
 
   private handleVolumeKey(action: KeyAction): boolean {
