@@ -4,6 +4,7 @@ import { currentLocale } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { homeCountry } from '../../services/channels/countries';
 import { type RecentItem, recentlyWatched } from '../../services/channels/recently-watched';
+import { Memo } from '../../services/memo';
 import {
   ALL_CHANNELS,
   type Channel,
@@ -23,7 +24,6 @@ import { stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ListEditor } from './list-editor';
 import type { LiveScope } from './live-scope';
-import { Memo } from './memo';
 import {
   builtinEntries,
   foldersAround,

@@ -24,7 +24,7 @@ export class ListSearchClient<T> {
   private releaseWorker: (() => void) | null = null;
 
   constructor(
-    private readonly owner: ListSearchOwner,
+    readonly owner: ListSearchOwner,
     private readonly mode: ListSearchMode,
     private readonly fields: (item: T) => readonly string[],
   ) {}

@@ -83,7 +83,12 @@ export function stationAt(
   stations: readonly ChannelVersionGroup[],
   globalIndex: number,
 ): ChannelVersionGroup | null {
-  return stations[positionsOf(stations)[globalIndex] ?? -1] ?? null;
+  return stations[stationPosition(stations, globalIndex)] ?? null;
+}
+
+/** Where the station that owns a global index stands, or -1. */
+export function stationPosition(stations: readonly ChannelVersionGroup[], globalIndex: number): number {
+  return positionsOf(stations)[globalIndex] ?? -1;
 }
 
 /** How many stations own any of the given global indexes. */
