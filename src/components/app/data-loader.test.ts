@@ -1,11 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelStore } from '../../services/channels/channel-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { type Channel, newChannel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
+import type { App } from './app';
 import { CallLog } from './call-log';
-import { DataLoader, type DataLoaderContext } from './data-loader';
+import { DataLoader } from './data-loader';
 
 const LINK: PlaylistSource = { id: 'a', url: 'http://tv.test/a.m3u', source: 'url' };
 const ACCOUNT: PlaylistSource = {
@@ -17,6 +18,10 @@ const ACCOUNT: PlaylistSource = {
 const CHANNEL = newChannel('One', 'http://tv.test/1');
 
 let log: CallLog;
+
+beforeAll(() => {
+  document.body.innerHTML = '<div id="view-loading"><p id="loading-text"></p></div>';
+});
 
 beforeEach(() => {
   localStorage.clear();
@@ -44,31 +49,29 @@ function loads(...answers: (Promise<unknown> | Channel[])[]): void {
 }
 
 function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoader {
-  const context: DataLoaderContext = {
-    loadingView: document.createElement('div'),
-    loadingText: document.createElement('p'),
-    views: log.standIn('views', { top: 'channels' }),
+  const channelList = log.standIn<App['screens']['channelList']>('channelList');
+  const app = {
+    views: log.standIn('views', { all: [], shown: { view: channelList } }),
     sections: log.standIn('sections'),
     playback: log.standIn('playback'),
     guide: log.standIn('guide'),
     reminders: log.standIn('reminders'),
     welcomeFlow: log.standIn('welcomeFlow'),
-    onChannelsLoaded: () => {},
     screens: {
       welcome: log.standIn('welcome', { visible: atWelcome }),
       firstRunSetup: log.standIn('firstRunSetup', { start: () => hasQuestions }),
-      channelList: log.standIn('channelList'),
-      epgGrid: log.standIn('epgGrid'),
+      channelList,
+      checkPreview: () => {},
       settings: log.standIn('settings'),
       tabBar: log.standIn('tabBar'),
     },
   };
-  return new DataLoader(context);
+  return new DataLoader(app as unknown as App);
 }
 
 /** The calls that the viewer notices. */
 function seen(): string[] {
-  return log.take().filter((call) => !/^(guide|reminders|epgGrid)\./.test(call));
+  return log.take().filter((call) => !/^(guide|reminders)\./.test(call));
 }
 
 test('the live list opens once the channels are there, and the last channel plays if wanted', async () => {

@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import { translate, translatePlural } from '../../i18n/translate';
+import { warmCatalogIndex } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import type { PlaylistLoadProgress } from '../../services/channels/refresh-sources';
 import { epgStore } from '../../services/guide/epg-store';
@@ -12,54 +13,15 @@ import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { prewarmChannelVersions } from '../../services/stations/station-versions';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
-import type { EpgGrid } from '../guide/epg-grid';
-import type { ChannelList } from '../live/channel-list';
-import type { FirstRunSetup } from '../onboarding/first-run-setup';
-import type { WelcomeScreen } from '../onboarding/welcome-screen';
-import type { SettingsView } from '../settings/settings-view';
-import type { TabBar } from '../tab-bar/tab-bar';
-import { hideElement, showElement } from '../toolkit/elements';
+import { hideElement, pageElement, showElement } from '../toolkit/elements';
 import { showToast } from '../toolkit/toast';
-import { scheduleCatalogWarmUp } from './catalog-warm-up';
-import type { DueReminders } from './due-reminders';
-import { epgSources } from './guide-sources';
-import type { GuideUpdates } from './guide-updates';
-import type { ChannelPlayback } from './play-channel';
-import type { Sections } from './sections';
-import type { ViewStack } from './view-stack';
-import type { WelcomeFlow } from './welcome-flow';
-import { hasXtreamSource } from './xtream-accounts';
+import type { App } from './app';
+import { epgSources } from './guide-updates';
+import { activeXtreamAccount, hasXtreamSource } from './xtream-accounts';
 
 const logger = createLogger('App');
 
 const PROGRESS_INTERVAL_MS = 250;
-
-export interface DataLoaderContext {
-  readonly loadingView: HTMLElement;
-  readonly loadingText: HTMLElement;
-  readonly views: Pick<ViewStack, 'top' | 'showView'>;
-  readonly sections: Pick<Sections, 'showSectionTabs' | 'switchSection'>;
-  readonly playback: Pick<ChannelPlayback, 'playChannel' | 'openEpg'>;
-  readonly guide: Pick<
-    GuideUpdates,
-    'startEpgRefresh' | 'stopEpgRefresh' | 'applyDisplayTz' | 'refreshEpgDependentViews'
-  >;
-  readonly reminders: Pick<DueReminders, 'scanReminders'>;
-  readonly welcomeFlow: Pick<WelcomeFlow, 'openWelcome' | 'finishWelcome'>;
-  /** The channels are other ones now. */
-  onChannelsLoaded(): void;
-  readonly screens: {
-    readonly welcome: Pick<
-      WelcomeScreen,
-      'visible' | 'showLoading' | 'markConnected' | 'showFailed' | 'showBackdrop'
-    >;
-    readonly firstRunSetup: Pick<FirstRunSetup, 'start'>;
-    readonly channelList: Pick<ChannelList, 'prepare' | 'render'>;
-    readonly epgGrid: Pick<EpgGrid, 'resetDay'>;
-    readonly settings: Pick<SettingsView, 'render' | 'focusFirstSource'>;
-    readonly tabBar: Pick<TabBar, 'blur'>;
-  };
-}
 
 /** What one load starts from. */
 interface LoadPlan {
@@ -74,19 +36,25 @@ interface LoadPlan {
 }
 
 export class DataLoader {
+  private readonly loadingView = pageElement('view-loading');
+  private readonly loadingText = pageElement('loading-text');
   private loads = 0;
+  private catalogWarmTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly context: DataLoaderContext) {}
+  constructor(private readonly app: App) {
+    this.loadingText.textContent = translate('common.loading');
+  }
 
   /** Never fails: the viewer is told. Of overlapping loads only the newest counts. */
   async loadData({ boot = false } = {}): Promise<void> {
-    const { loadingView, guide, screens } = this.context;
+    const { loadingView } = this;
+    const { guide, views } = this.app;
     const plan = this.plan(boot);
     const stopTimer = logger.time('loadData');
     if (!plan.opensEarly) showElement(loadingView);
     guide.stopEpgRefresh();
     guide.applyDisplayTz();
-    screens.epgGrid.resetDay();
+    for (const { view } of views.all) view.resetDay?.();
     try {
       await this.run(plan);
     } catch (error) {
@@ -106,13 +74,13 @@ export class DataLoader {
       startSection,
       hasXtream,
       opensEarly: boot && hasXtream && isCatalogSection(startSection),
-      fromWelcome: this.context.screens.welcome.visible,
+      fromWelcome: this.app.screens.welcome.visible,
       isNewest: () => number === this.loads,
     };
   }
 
   private async run(plan: LoadPlan): Promise<void> {
-    const { screens, sections, guide } = this.context;
+    const { screens, sections, guide } = this.app;
     const sources = StorageService.getPlaylists();
     logger.info('Configured playlists:', sources.length);
     if (sources.length === 0) {
@@ -121,14 +89,14 @@ export class DataLoader {
     }
     if (plan.fromWelcome) screens.welcome.showLoading();
     if (plan.opensEarly) {
-      hideElement(this.context.loadingView);
+      hideElement(this.loadingView);
       sections.showSectionTabs(plan.hasXtream);
       sections.switchSection(plan.startSection);
     }
 
     await channelStore.load(this.progressListener(plan));
     if (!plan.isNewest()) return;
-    this.context.onChannelsLoaded();
+    screens.checkPreview();
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed();
       return;
@@ -145,11 +113,11 @@ export class DataLoader {
     this.open(plan);
     if (hasGuide) guide.startEpgRefresh();
     this.startSetup(plan);
-    scheduleCatalogWarmUp();
+    this.scheduleCatalogWarmUp();
   }
 
   private openWithoutSources(): void {
-    const { sections, screens, welcomeFlow } = this.context;
+    const { sections, screens, welcomeFlow } = this.app;
     logger.info('No playlists configured — opening settings');
     channelStore.reset();
     epgStore.reset();
@@ -166,7 +134,8 @@ export class DataLoader {
 
   /** Says on the loading view how far it is, and tells the Welcome screen that the service answers. */
   private progressListener(plan: LoadPlan): (progress: PlaylistLoadProgress) => void {
-    const { loadingText, screens } = this.context;
+    const { loadingText } = this;
+    const { screens } = this.app;
     if (!plan.opensEarly) loadingText.textContent = translate('app.loadingChannels');
     let changedAt = Number.NEGATIVE_INFINITY;
     return ({ channelsProcessed, channelsKept }) => {
@@ -191,14 +160,14 @@ export class DataLoader {
     logger.info('Using EPG sources:', sources);
     const restored = epgStore
       .restoreCached(sources, channelStore.getEpgEligibleChannels())
-      .then(this.context.guide.refreshEpgDependentViews)
+      .then(this.app.guide.refreshEpgDependentViews)
       .catch((error) => logger.warn('EPG cache restore failed:', error));
     if (startSection === 'epg') await restored;
     return true;
   }
 
   private open(plan: LoadPlan): void {
-    const { sections, views, playback, reminders, screens } = this.context;
+    const { sections, views, guide, reminders, screens } = this.app;
     const { startSection, hasXtream, opensEarly, fromWelcome } = plan;
     if (!opensEarly) {
       sections.showSectionTabs(hasXtream);
@@ -209,9 +178,9 @@ export class DataLoader {
     reminderStore.reschedulePending();
 
     if (opensEarly) {
-      if (views.top === 'channels') screens.channelList.render(); // the viewer went there meanwhile
+      if (views.shown.view === screens.channelList) screens.channelList.render(); // the viewer went there meanwhile
     } else if (startSection === 'epg') {
-      playback.openEpg();
+      guide.openEpg();
     } else if (isCatalogSection(startSection) && hasXtream) {
       sections.switchSection(startSection);
     } else {
@@ -225,33 +194,48 @@ export class DataLoader {
     const index = channelStore.resolveLastChannelIndex(key, StorageService.getLastChannel());
     if (!channelStore.getByIndex(index)) return;
     logger.info('Auto-play resuming last channel index', index);
-    this.context.playback.playChannel(index);
+    this.app.playback.playChannel(index);
   }
 
   private startSetup({ fromWelcome }: LoadPlan): void {
-    const { welcome, firstRunSetup } = this.context.screens;
+    const { welcome, firstRunSetup } = this.app.screens;
     if (fromWelcome) welcome.showBackdrop();
     const hasQuestions = firstRunSetup.start();
-    if (fromWelcome && !hasQuestions) this.context.welcomeFlow.finishWelcome();
+    if (fromWelcome && !hasQuestions) this.app.welcomeFlow.finishWelcome();
+  }
+
+  /** Reads an account's films and series ahead, long after the start, so that their sections open at once. */
+  private scheduleCatalogWarmUp(): void {
+    clearTimeout(this.catalogWarmTimer);
+    this.catalogWarmTimer = setTimeout(() => {
+      warmUpCatalog().catch((error) => logger.warn('Catalog warm-up failed', error));
+    }, CONFIG.CATALOG_WARM_DELAY_MS);
   }
 
   private showFailure({ opensEarly }: LoadPlan): void {
-    const { screens, views } = this.context;
+    const { screens, views } = this.app;
     if (screens.welcome.visible) {
       screens.welcome.showFailed();
       return;
     }
-    if (!opensEarly || views.top === 'channels') this.showSettings();
+    if (!opensEarly || views.shown.view === screens.channelList) this.showSettings();
     showToast(translate('app.loadFailed'));
   }
 
   /** It takes the focus, also from a viewer who went up to the tabs while the channels were loading. */
   private showSettings(): void {
-    const { screens, views } = this.context;
+    const { screens, views } = this.app;
     screens.tabBar.blur();
     views.showView('settings');
     screens.settings.render();
   }
+}
+
+async function warmUpCatalog(): Promise<void> {
+  const account = activeXtreamAccount();
+  if (!account) return;
+  await warmCatalogIndex(account, 'movies');
+  await warmCatalogIndex(account, 'series');
 }
 
 function isCatalogSection(section: StartupSection): section is 'movies' | 'series' {

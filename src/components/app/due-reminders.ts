@@ -1,49 +1,57 @@
 /** Asks about each programme of which the viewer wanted to be reminded, once it has begun. */
 
 import { CONFIG } from '../../config/config';
+import { platform } from '../../platform/platform';
+import type { LaunchParams } from '../../platform/profiles';
 import { truncateText } from '../../services/guide/truncate-text';
-import { type ReminderStore, reminderStore } from '../../services/reminders/reminder-store';
-import type { ReminderPrompt } from '../reminders/reminder-prompt';
+import { createLogger } from '../../services/log/logger';
+import { reminderStore } from '../../services/reminders/reminder-store';
+import type { App } from './app';
 
-export interface DueRemindersContext {
-  readonly prompt: Pick<ReminderPrompt, 'visible' | 'show'>;
-  playChannel(index: number): void;
-  /** A reminder is gone without having been watched. */
-  onDismissed(): void;
-}
+const logger = createLogger('App');
 
 export class DueReminders {
-  constructor(
-    private readonly context: DueRemindersContext,
-    private readonly reminders: Pick<
-      ReminderStore,
-      'prune' | 'devMode' | 'dueNow' | 'remove' | 'resolveChannelIndex'
-    > = reminderStore,
-  ) {}
+  constructor(private readonly app: Pick<App, 'views' | 'screens' | 'playback'>) {}
+
+  /** Looks at the clock from now on, and when the page is seen again. */
+  listen(): void {
+    setInterval(this.scanReminders, CONFIG.REMINDER_SCAN_INTERVAL);
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) this.scanReminders();
+    });
+    platform.onRelaunch((params) => this.handleLaunchParams(params));
+  }
 
   readonly scanReminders = (): void => {
-    this.reminders.prune();
-    if (!this.reminders.devMode) this.showNextReminder();
+    reminderStore.prune();
+    if (!reminderStore.devMode) this.showNextReminder();
   };
 
+  /** A reminder can start the application; then its channel plays. */
+  handleLaunchParams(params: LaunchParams | undefined): void {
+    const index = reminderStore.resolveLaunchChannel(params);
+    if (index < 0) return;
+    logger.info('Reminder launch — tuning channel index', index);
+    this.app.playback.playChannel(index);
+  }
+
   private showNextReminder(): void {
-    const { reminders, context } = this;
-    if (context.prompt.visible) return;
-    const [due] = reminders.dueNow();
+    const { reminderPrompt } = this.app.screens;
+    const [due] = reminderPrompt.visible ? [] : reminderStore.dueNow();
     if (!due) return;
     const { channelKey, startMs } = due;
     const title = truncateText(due.title, CONFIG.REMINDER.TITLE_MAX);
     const channel = truncateText(due.channelName, CONFIG.REMINDER.CHANNEL_MAX);
-    context.prompt.show(title, channel, {
+    reminderPrompt.show(title, channel, {
       onConfirm: () => {
-        reminders.remove(channelKey, startMs);
-        const index = reminders.resolveChannelIndex(channelKey);
-        if (index >= 0) context.playChannel(index);
+        reminderStore.remove(channelKey, startMs);
+        const index = reminderStore.resolveChannelIndex(channelKey);
+        if (index >= 0) this.app.playback.playChannel(index);
         this.showNextReminder();
       },
       onCancel: () => {
-        reminders.remove(channelKey, startMs);
-        context.onDismissed();
+        reminderStore.remove(channelKey, startMs);
+        this.app.views.shown.onRemindersChanged?.();
         this.showNextReminder();
       },
     });

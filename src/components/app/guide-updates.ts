@@ -5,8 +5,10 @@ import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { setGuideClockMode } from '../../services/guide/guide-clock';
 import { createLogger } from '../../services/log/logger';
+import type { EpgSource } from '../../services/playlist/channel';
+import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import { epgSources } from './guide-sources';
+import type { App } from './app';
 
 const logger = createLogger('App');
 
@@ -14,8 +16,13 @@ export class GuideUpdates {
   private epgRefreshTimer: ReturnType<typeof setInterval> | undefined;
   private epgChannelReloadTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** @param drawProgrammes draws the screens on which programmes show */
-  constructor(private readonly drawProgrammes: () => void) {}
+  constructor(private readonly app: Pick<App, 'views'>) {}
+
+  openEpg(): void {
+    this.app.views.showView('epg');
+    this.applyDisplayTz();
+    this.refresh('EPG refresh failed:');
+  }
 
   /** Programme times follow the device or the feed, as the viewer chose. */
   applyDisplayTz(): void {
@@ -27,7 +34,7 @@ export class GuideUpdates {
   /** New programmes are there. */
   readonly refreshEpgDependentViews = (): void => {
     this.applyDisplayTz();
-    this.drawProgrammes();
+    this.app.views.shown.onProgrammes?.();
   };
 
   /** Loads the guides now and every few hours. */
@@ -61,4 +68,20 @@ export class GuideUpdates {
   private refresh(failure: string): void {
     epgStore.refresh(this.refreshEpgDependentViews).catch((error) => logger.error(failure, error));
   }
+}
+
+/** The viewer's own guide comes first, unless a source names the same one. */
+export function withOwnGuide(sources: readonly EpgSource[], ownUrl: string): readonly EpgSource[] {
+  if (!ownUrl || sources.some(({ url }) => url === ownUrl)) return sources;
+  return [{ url: ownUrl, playlistIds: [], kind: 'manual' }, ...sources];
+}
+
+/** Those of the enabled sources and the viewer's own, with the viewer's time corrections; none without a source. */
+export function epgSources(): EpgSource[] {
+  if (!StorageService.getPlaylists().some(isSourceEnabled)) return [];
+  const offsets = StorageService.getEpgOffsets();
+  return withOwnGuide(channelStore.epgSources, StorageService.getEpgUrl()).map((source) => ({
+    ...source,
+    offsetMinutes: offsets[source.url] ?? 0,
+  }));
 }

@@ -1,76 +1,85 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import type { ViewName } from './app-view';
+import type { App } from './app';
+import type { ViewEntry } from './app-view';
 import { CallLog } from './call-log';
-import { type KeyContext, KeyDispatch } from './key-dispatch';
+import { KeyDispatch } from './key-dispatch';
+import type { Screens } from './screens';
+import { type ViewName, viewEntries } from './views';
 
-type Screens = KeyContext['screens'];
-type State = { [Name in keyof Screens]?: Partial<Screens[Name]> } & {
-  asleep?: boolean;
-  asksToExit?: boolean;
-};
+beforeAll(() => {
+  const names = ['channels', 'player', 'epg', 'movies', 'series', 'search', 'settings', 'reminders'];
+  document.body.innerHTML = names.map((name) => `<div id="view-${name}"></div>`).join('');
+});
+
+type State = { [Name in keyof Screens]?: object } & { asleep?: boolean; asksToExit?: boolean };
 
 /** What a key causes in this state, with nothing else open. */
 function causedBy(top: ViewName, action: KeyAction, state: State = {}, detail?: KeyDetail): string[] {
   const log = new CallLog();
-  const asking = { isPromptVisible: false };
-  const panel = { visible: false };
-  const open = { visible: false, handleAction: () => false };
-  const screen = <Name extends keyof Screens>(name: Name, closed: object = {}): Screens[Name] =>
-    log.standIn<Screens[Name]>(name, { ...closed, ...state[name] } as Partial<Screens[Name]>);
-  const context: KeyContext = {
-    views: log.standIn('views', { top }),
-    sections: log.standIn('sections'),
-    playback: log.standIn('playback'),
-    screens: {
-      trailer: screen('trailer', open),
-      reminderPrompt: screen('reminderPrompt', panel),
-      firstRunSetup: screen('firstRunSetup', open),
-      welcome: screen('welcome', open),
-      epgGrid: screen('epgGrid', { ...asking, isFilterOpen: false }),
-      settings: screen('settings', { ...asking, handleAction: () => true, dismissDropdown: () => false }),
-      reminderManager: screen('reminderManager', asking),
-      movies: screen('movies', { ...asking, ownsColourKeys: true }),
-      series: screen('series', { ...asking, ownsColourKeys: false }),
-      search: screen('search'),
-      channelList: screen('channelList', {
-        versionPickerVisible: false,
-        handleAction: () => true,
-        handleBack: () => false,
-      }),
-      player: screen('player', {
-        isEpisodePromptVisible: false,
-        subtitleOffsetOpen: false,
-        isVod: () => false,
-        osdButtonsFocused: () => false,
-        canSeek: () => false,
-      }),
-      sidebar: screen('sidebar', { ...panel, handleBack: () => false }),
-      menu: screen('menu', { ...panel, adjustingVolume: false, handleBack: () => false }),
-      tabBar: screen('tabBar', { focused: false, shown: true, backExits: false }),
-    },
-    sleepTimer: { noteInput: () => state.asleep === true },
-    exitGuard: log.standIn('exitGuard', { visible: false, handleAction: () => state.asksToExit === true }),
-    togglePlayingFavorite: () => log.calls.push('togglePlayingFavorite'),
-    backToExit: () => log.calls.push('backToExit'),
+  const closed = { visible: false, handleAction: () => false };
+  const screen = <Name extends keyof Screens & string>(name: Name, given: object = {}): Screens[Name] =>
+    log.standIn<object>(name, { ...given, ...state[name] }) as Screens[Name];
+  const page = { isPromptVisible: false, ownsColourKeys: false };
+  const screens: Partial<Screens> = {
+    reminderPrompt: screen('reminderPrompt', closed),
+    firstRunSetup: screen('firstRunSetup', closed),
+    welcome: screen('welcome', closed),
+    epgGrid: screen('epgGrid', page),
+    settings: screen('settings', { ...page, handleAction: () => true, dismissDropdown: () => false }),
+    reminderManager: screen('reminderManager', page),
+    movies: screen('movies', { ...page, ownsColourKeys: true }),
+    series: screen('series', page),
+    search: screen('search', page),
+    channelList: screen('channelList', {
+      ...page,
+      ownsColourKeys: true,
+      versionPickerVisible: false,
+      handleAction: () => true,
+      handleBack: () => false,
+    }),
+    player: screen('player', {
+      isEpisodePromptVisible: false,
+      subtitleOffsetOpen: false,
+      isVod: () => false,
+      osdButtonsFocused: () => false,
+      canSeek: () => false,
+    }),
+    sidebar: screen('sidebar', { visible: false, handleBack: () => false }),
+    menu: screen('menu', { visible: false, adjustingVolume: false, handleBack: () => false }),
+    tabBar: screen('tabBar', { focused: false, shown: true, backExits: false }),
   };
-  new KeyDispatch(context).handleKey(action, detail);
+  const app = {
+    screens,
+    sections: log.standIn('sections', { focusTabBar: () => screens.tabBar!.shown }),
+    playback: log.standIn('playback'),
+    guide: log.standIn('guide'),
+    sleepTimer: { noteInput: () => state.asleep === true },
+    exit: {
+      guard: { visible: false, handleAction: () => state.asksToExit === true },
+      backToExit: () => log.calls.push('backToExit'),
+    },
+  } as unknown as { -readonly [Part in keyof App]: App[Part] };
+  const entries: Record<ViewName, ViewEntry> = viewEntries(app as App);
+  const all = Object.values(entries);
+  app.views = log.standIn('views', { top, shown: entries[top], all });
+  new KeyDispatch(app as App).handleKey(action, detail);
   // what was only asked, and said no
   const questions =
-    /^(trailer|exitGuard|firstRunSetup|welcome)\.handleAction|\.(isVod|osdButtonsFocused|canSeek)/;
+    /^(reminderPrompt|firstRunSetup|welcome)\.handleAction|\.(isVod|osdButtonsFocused|canSeek)/;
   return log.take().filter((call) => !questions.test(call));
 }
 
 const OPEN = { visible: true };
 
 test.each<[string, State, ViewName, KeyAction, string[]]>([
-  ['the sleep warning', { asleep: true, reminderPrompt: OPEN }, 'player', 'up', []],
+  ['the sleep warning', { asleep: true, tabBar: { focused: true } }, 'player', 'up', []],
   [
     'a reminder',
-    { reminderPrompt: OPEN, epgGrid: { isPromptVisible: true } },
+    { reminderPrompt: { handleAction: () => true }, epgGrid: { isPromptVisible: true } },
     'channels',
     'red',
-    ['reminderPrompt.handleAction red'],
+    [],
   ],
   ['the question about leaving', { asksToExit: true, tabBar: { focused: true } }, 'channels', 'back', []],
   [
@@ -106,11 +115,12 @@ test.each<[string, State, ViewName, KeyAction, string[]]>([
   expect(causedBy(top, action, state)).toEqual(expected);
 });
 
-const TO_GUIDE = ['sidebar.hide', 'menu.hide', 'player.stop', 'playback.openEpg'];
+const TO_GUIDE = ['sidebar.hide', 'menu.hide', 'player.stop', 'guide.openEpg'];
 const TO_SETTINGS = [
   'sidebar.hide',
   'menu.hide',
   'player.stop',
+  'sections.rememberSettingsOrigin',
   'settings.render',
   'views.showView settings',
 ];
@@ -120,11 +130,11 @@ test.each<[ViewName, KeyAction, string[], State?]>([
   ['movies', 'blue', ['movies.handleAction blue']],
   ['series', 'red', TO_GUIDE],
   ['epg', 'red', ['epgGrid.handleAction red']],
-  ['epg', 'blue', ['sections.rememberSettingsOrigin', 'epgGrid.deactivateFilters', ...TO_SETTINGS]],
-  ['player', 'blue', ['sections.rememberSettingsOrigin', ...TO_SETTINGS]],
+  ['epg', 'blue', TO_SETTINGS],
+  ['player', 'blue', TO_SETTINGS],
   ['settings', 'blue', ['settings.handleAction blue']],
   ['player', 'green', ['player.handleAction green']],
-  ['player', 'green', ['togglePlayingFavorite'], { menu: OPEN }],
+  ['player', 'green', ['playback.togglePlayingFavorite'], { menu: OPEN }],
   ['player', 'yellow', ['player.showOSD']],
 ])('in %s %s causes %j', (top, action, expected, state) => {
   expect(causedBy(top, action, state)).toEqual(expected);
@@ -139,16 +149,17 @@ test.each<[ViewName, string[], State?]>([
     ['channelList.handleVersionPickerAction back'],
     { channelList: { versionPickerVisible: true }, sidebar: OPEN },
   ],
-  ['epg', ['epgGrid.handleAction back'], { epgGrid: { isFilterOpen: true } }],
-  [
-    'epg',
-    ['epgGrid.deactivateFilters', 'tabBar.setActive live', 'channelList.render', 'views.showView channels'],
-  ],
+  ['epg', ['tabBar.setActive live', 'channelList.render', 'views.showView channels']],
+  ['search', ['search.handleAction back']],
   ['settings', ['settings.dismissDropdown', 'sections.returnFromSettings']],
   ['settings', ['settings.dismissDropdown'], { settings: { dismissDropdown: () => true } }],
   ['channels', ['channelList.handleBack'], { channelList: { handleBack: () => true } }],
-  ['channels', ['channelList.handleBack', 'channelList.clearFocusRing', 'tabBar.focus']],
-  ['channels', ['channelList.handleBack', 'backToExit'], { tabBar: { shown: false } }],
+  ['channels', ['channelList.handleBack', 'sections.focusTabBar']],
+  [
+    'channels',
+    ['channelList.handleBack', 'sections.focusTabBar', 'backToExit'],
+    { tabBar: { shown: false } },
+  ],
 ])('Back in %s causes %j', (top, expected, state) => {
   expect(causedBy(top, 'back', state)).toEqual(expected);
 });
@@ -188,9 +199,9 @@ test.each<[string, State, KeyAction, string[]]>([
 
 test('Up that a view has no use for leads to the tab bar', () => {
   const unused = { handleAction: () => false };
-  expect(causedBy('channels', 'up', { channelList: unused })).toContain('tabBar.focus');
-  expect(causedBy('settings', 'up', { settings: unused })).toContain('tabBar.focus');
-  expect(causedBy('channels', 'down', { channelList: unused })).not.toContain('tabBar.focus');
+  expect(causedBy('channels', 'up', { channelList: unused })).toContain('sections.focusTabBar');
+  expect(causedBy('settings', 'up', { settings: unused })).toContain('sections.focusTabBar');
+  expect(causedBy('channels', 'down', { channelList: unused })).not.toContain('sections.focusTabBar');
 });
 
 test('digits show over the live list and the picture only; the whole number goes to the view', () => {

@@ -1,118 +1,85 @@
 /** Brings every key action to exactly one receiver: the first rule that applies takes it. */
 
 import { createLogger } from '../../services/log/logger';
-import type { TrailerPlayer } from '../catalog/trailer-player';
-import type { FirstRunSetup } from '../onboarding/first-run-setup';
-import type { WelcomeScreen } from '../onboarding/welcome-screen';
-import type { PlayerController } from '../player/player-controller';
-import type { SleepTimer } from '../player/sleep-timer';
-import type { ReminderPrompt } from '../reminders/reminder-prompt';
 import { hideNumberEntry, showNumberEntry } from '../tab-bar/number-entry';
-import type { TabBar } from '../tab-bar/tab-bar';
-import type { ExitGuard } from '../toolkit/exit-guard';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import type { AppView, ViewName } from './app-view';
-import { type KeyPress, type KeyRule, takeKey } from './key-press';
-import { backInView, colourKeys, topView, type ViewKeysContext } from './view-keys';
+import type { App } from './app';
+import type { ViewEntry } from './app-view';
 
 const logger = createLogger('App');
 
-type PromptView = Pick<AppView, 'isPromptVisible' | 'handleAction'>;
-
-export interface KeyScreens {
-  readonly trailer: Pick<TrailerPlayer, 'handleAction'>;
-  readonly reminderPrompt: Pick<ReminderPrompt, 'visible' | 'handleAction'>;
-  readonly firstRunSetup: Pick<FirstRunSetup, 'visible' | 'handleAction'>;
-  readonly welcome: Pick<WelcomeScreen, 'visible' | 'handleAction'>;
-  readonly epgGrid: PromptView;
-  readonly settings: PromptView;
-  readonly reminderManager: PromptView;
-  readonly movies: PromptView;
-  readonly series: PromptView;
-  readonly tabBar: Pick<TabBar, 'focused' | 'backExits' | 'handleAction'>;
-  readonly player: Pick<
-    PlayerController,
-    'isEpisodePromptVisible' | 'handleAction' | 'subtitleOffsetOpen' | 'handleSubtitleOffsetAction'
-  >;
+/** One key action on its way to whoever takes it. */
+interface KeyPress {
+  readonly action: KeyAction;
+  readonly detail?: KeyDetail;
+  /** The view on top when the key came. */
+  readonly top: ViewEntry;
 }
 
-export interface KeyContext extends ViewKeysContext {
-  readonly screens: KeyScreens & ViewKeysContext['screens'];
-  readonly sleepTimer: Pick<SleepTimer, 'noteInput'>;
-  readonly exitGuard: Pick<ExitGuard, 'visible' | 'handleAction'>;
-}
+type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'exit'>;
 
-type Rule = KeyRule<KeyContext>;
+/** True when the key is taken; then no later rule sees it. */
+type KeyRule = (context: KeyContext, press: KeyPress) => boolean;
 
-const numberGivenUp: Rule = (_, { action }) => {
+const numberGivenUp: KeyRule = (_, { action }) => {
   if (action !== 'number_cancel') return false;
   hideNumberEntry();
   return true;
 };
 
-const trailer: Rule = ({ screens }, { action }) => screens.trailer.handleAction(action);
-
 /** Any key in the timer's last minute keeps the picture. */
-const sleepWarning: Rule = ({ sleepTimer }) => sleepTimer.noteInput();
+const sleepWarning: KeyRule = ({ sleepTimer }) => sleepTimer.noteInput();
 
-const dueReminder: Rule = ({ screens: { reminderPrompt } }, { action }) => {
-  if (!reminderPrompt.visible) return false;
-  reminderPrompt.handleAction(action);
-  return true;
-};
+const overlays: KeyRule = ({ exit, screens }, { action }) =>
+  [screens.reminderPrompt, exit.guard, screens.firstRunSetup, screens.welcome].some((overlay) =>
+    overlay.handleAction(action),
+  );
 
-const fullPageOverlays: Rule = ({ exitGuard, screens }, { action }) =>
-  [exitGuard, screens.firstRunSetup, screens.welcome].some((overlay) => overlay.handleAction(action));
-
-/** Questions of a view come first. Those of guide, settings and reminders may lie over another view. */
-const viewPrompts: Rule = ({ screens }, { action, detail, top }) => {
-  const views: PromptView[] = [screens.epgGrid, screens.settings, screens.reminderManager];
-  if (top === 'movies' || top === 'series') views.push(screens[top]);
-  const asking = views.find((view) => view.isPromptVisible);
-  asking?.handleAction(action, detail);
+const viewPrompts: KeyRule = ({ views }, { action, detail, top }) => {
+  const asking = askingView(views.all, top);
+  asking?.view.handleAction(action, detail);
   return asking !== undefined;
 };
 
-const nextEpisode: Rule = ({ screens: { player } }, { action, detail, top }) => {
-  if (top !== 'player' || !player.isEpisodePromptVisible) return false;
-  player.handleAction(action, detail);
-  return true;
-};
-
-const tabBar: Rule = ({ screens, backToExit }, { action }) => {
+const tabBar: KeyRule = ({ screens, exit }, { action }) => {
   if (!screens.tabBar.focused) return false;
-  if (action === 'back' && screens.tabBar.backExits) backToExit();
+  if (action === 'back' && screens.tabBar.backExits) exit.backToExit();
   else screens.tabBar.handleAction(action);
   return true;
 };
 
-const subtitleOffset: Rule = ({ screens: { player } }, { action, top }) => {
-  if (top !== 'player' || !player.subtitleOffsetOpen) return false;
-  player.handleSubtitleOffsetAction(action);
-  return true;
-};
-
-/** Channels are tuned by number from the live list and from the picture. */
-const numberEntry: Rule = (_, { action, detail, top }) => {
+const numberEntry: KeyRule = (_, { action, detail, top }) => {
   if (action === 'number') hideNumberEntry(); // and on to the view, which tunes it
   if (action !== 'number_input') return false;
-  if (top === 'channels' || top === 'player') showNumberEntry(detail?.digits ?? '');
+  if (top.takesNumbers) showNumberEntry(detail?.digits ?? '');
   return true;
 };
 
-const RULES: readonly Rule[] = [
+/** Red opens the guide and blue the settings, where the view has no other use for them. */
+const colourKeys: KeyRule = ({ views, screens }, { action, top }) => {
+  const wanted = views.all.find(({ colourKey }) => colourKey === action);
+  if (!wanted || wanted === top || top.view.ownsColourKeys) return false;
+  screens.sidebar.hide();
+  screens.menu.hide();
+  screens.player.stop();
+  wanted.open?.();
+  return true;
+};
+
+const topView: KeyRule = ({ sections }, { action, detail, top }) => {
+  if (action === 'back' && top.back) top.back();
+  else if (top.view.handleAction(action, detail) === false && action === 'up') sections.focusTabBar();
+  return true;
+};
+
+const RULES: readonly KeyRule[] = [
   numberGivenUp,
-  trailer,
   sleepWarning,
-  dueReminder,
-  fullPageOverlays,
+  overlays,
   viewPrompts,
-  nextEpisode,
   tabBar,
-  subtitleOffset,
   numberEntry,
   colourKeys,
-  backInView,
   topView,
 ];
 
@@ -120,31 +87,35 @@ export class KeyDispatch {
   constructor(private readonly context: KeyContext) {}
 
   readonly handleKey = (action: KeyAction, detail?: KeyDetail): void => {
-    const press: KeyPress = { action, detail, top: this.context.views.top };
+    const { context } = this;
+    const press: KeyPress = { action, detail, top: context.views.shown };
     logger.debug(
       'Key routed',
       'event=key.action',
       `action=${action}`,
-      `view=${press.top}`,
-      `consumer=${keyConsumer(this.context, press.top)}`,
+      `view=${context.views.top}`,
+      `consumer=${keyConsumer(context)}`,
       `number=${detail?.number ?? 'none'}`,
     );
-    takeKey(RULES, this.context, press);
+    RULES.some((rule) => rule(context, press));
   };
 }
 
+/** Some questions lie over whatever view is on top, others within their own. */
+function askingView(views: readonly ViewEntry[], top: ViewEntry): ViewEntry | undefined {
+  return views.find((entry) => entry.view.isPromptVisible && (entry.promptName || entry === top));
+}
+
 /** Who is in front, for the log. */
-function keyConsumer({ screens, exitGuard }: KeyContext, top: ViewName): string {
-  const inFront: readonly [string, boolean | undefined][] = [
+function keyConsumer({ screens, exit, views }: KeyContext): string {
+  const inFront: readonly [string | undefined, boolean | undefined][] = [
     ['reminder_prompt', screens.reminderPrompt.visible],
-    ['exit_prompt', exitGuard.visible],
+    ['exit_prompt', exit.guard.visible],
     ['first_run_setup', screens.firstRunSetup.visible],
     ['welcome', screens.welcome.visible],
-    ['epg_prompt', screens.epgGrid.isPromptVisible],
-    ['settings_prompt', screens.settings.isPromptVisible],
-    ['reminder_manager_prompt', screens.reminderManager.isPromptVisible],
+    [askingView(views.all, views.shown)?.promptName, true],
     ['tab_bar', screens.tabBar.focused],
-    ['subtitle_offset', top === 'player' && screens.player.subtitleOffsetOpen],
+    ['subtitle_offset', screens.player.subtitleOffsetOpen],
   ];
-  return inFront.find(([, isInFront]) => isInFront)?.[0] ?? `view_${top}`;
+  return inFront.find(([name, isInFront]) => name && isInFront)?.[0] ?? `view_${views.top}`;
 }

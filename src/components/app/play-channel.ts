@@ -1,39 +1,14 @@
-/** The one way to live and archive playback, and the way from the player into the guide. */
+/** The one way to live and archive playback, and the star of what plays. */
 
-import { epgStore } from '../../services/guide/epg-store';
+import { translate } from '../../i18n/translate';
 import type { CatchupInfo } from '../../services/guide/guide-types';
-import { createLogger } from '../../services/log/logger';
-import type { EpgGrid } from '../guide/epg-grid';
-import type { ChannelList } from '../live/channel-list';
+import { stationName, toggleFavoriteStation } from '../../services/stations/stations';
 import type { LiveScope } from '../live/live-scope';
-import type { PlayerController } from '../player/player-controller';
-import type { GuideUpdates } from './guide-updates';
-import type { ViewStack } from './view-stack';
-
-const logger = createLogger('App');
-
-export interface ChannelPlaybackContext {
-  readonly views: Pick<ViewStack, 'showView'>;
-  readonly guide: Pick<GuideUpdates, 'applyDisplayTz' | 'refreshEpgDependentViews'>;
-  readonly screens: {
-    readonly player: Pick<
-      PlayerController,
-      | 'play'
-      | 'getCurrentIndex'
-      | 'getCurrentCatchupStart'
-      | 'isMini'
-      | 'isFullscreenLive'
-      | 'setLiveScope'
-      | 'enterFullscreen'
-      | 'applyPresentation'
-    >;
-    readonly channelList: Pick<ChannelList, 'setPreviewIndex' | 'render'>;
-    readonly epgGrid: Pick<EpgGrid, 'focusChannel' | 'scrollToLive' | 'render'>;
-  };
-}
+import { showToast } from '../toolkit/toast';
+import type { App } from './app';
 
 export class ChannelPlayback {
-  constructor(private readonly context: ChannelPlaybackContext) {}
+  constructor(private readonly app: Pick<App, 'views' | 'screens'>) {}
 
   /** A catch-up always plays full screen. */
   playChannel(
@@ -42,7 +17,7 @@ export class ChannelPlayback {
     scope: LiveScope | null = null,
     mode: 'full' | 'mini' = 'full',
   ): void {
-    const { views, screens } = this.context;
+    const { views, screens } = this.app;
     const { player, channelList } = screens;
     if (mode === 'mini' && !catchup) {
       views.showView('channels');
@@ -61,28 +36,19 @@ export class ChannelPlayback {
     }
   }
 
-  openEpg(): void {
-    const { views, guide, screens } = this.context;
-    const { epgGrid, player } = screens;
-    epgGrid.focusChannel(player.getCurrentIndex());
-    views.showView('epg');
-    guide.applyDisplayTz();
-    epgGrid.scrollToLive();
-    let hasNewData = false;
-    const onPublish = () => {
-      hasNewData = true;
-      guide.refreshEpgDependentViews();
-      epgGrid.render();
-    };
-    epgStore.refresh(onPublish).then(
-      () => hasNewData && epgGrid.scrollToLive(),
-      (error: unknown) => logger.error('EPG refresh failed:', error),
-    );
+  togglePlayingFavorite(): void {
+    const { player, channelList, sidebar } = this.app.screens;
+    const index = player.getCurrentIndex();
+    if (index < 0) return;
+    const message = toggleFavoriteStation(index) ? 'channel.favoriteAdded' : 'channel.favoriteRemoved';
+    showToast(translate(message, { name: stationName(index) }));
+    channelList.render();
+    sidebar.refresh();
   }
 
   /** The picture is there already and only has to grow. */
   private playsLive(index: number): boolean {
-    const { player } = this.context.screens;
+    const { player } = this.app.screens;
     const isPlaying = player.isMini() || player.isFullscreenLive();
     return isPlaying && player.getCurrentIndex() === index && player.getCurrentCatchupStart() === null;
   }

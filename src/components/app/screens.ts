@@ -1,6 +1,7 @@
 /** Every view and overlay of the page, built once, and what each asks of the application. */
 
 import { translate } from '../../i18n/translate';
+import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import { streamKey } from '../../services/sources/stream-keys';
@@ -8,7 +9,6 @@ import { prewarmChannelVersions } from '../../services/stations/station-versions
 import { versionIndexes } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import type { CatalogViewHandlers } from '../catalog/catalog-view';
-import { TrailerPlayer } from '../catalog/trailer-player';
 import { EpgGrid } from '../guide/epg-grid';
 import { ChannelList } from '../live/channel-list';
 import { MoviesView } from '../movies/movies-view';
@@ -24,20 +24,16 @@ import { SearchView } from '../search/search-view';
 import { SeriesView } from '../series/series-view';
 import { SettingsView } from '../settings/settings-view';
 import { TabBar } from '../tab-bar/tab-bar';
+import { pageElement } from '../toolkit/elements';
 import type { ColourKey } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
-import type { AppParts } from './app-parts';
-import { pageElement } from './page-elements';
-import { togglePlayingFavorite } from './playing-favorite';
+import type { App } from './app';
+import { onSettingsSaved, reloadSources } from './settings-answer';
 import { hasXtreamSource } from './xtream-accounts';
 
 const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'series'];
 
 export class Screens {
-  /** Where Back in the Reminders view leads. */
-  private reminderManagerOrigin: 'epg' | 'settings' = 'settings';
-
-  readonly trailer = new TrailerPlayer();
   readonly reminderPrompt = new ReminderPrompt();
 
   readonly firstRunSetup = new FirstRunSetup({
@@ -48,10 +44,10 @@ export class Screens {
   });
 
   readonly welcome = new WelcomeScreen({
-    onSourceAdded: (source) => void this.app.welcomeFlow.addSource(source),
+    onSourceAdded: (source) => this.app.welcomeFlow.addSource(source),
     onOpenSettings: () => this.app.welcomeFlow.openSettings(),
     onExit: () => this.app.welcomeFlow.leave(),
-    onRetry: () => void this.app.welcomeFlow.retry(),
+    onRetry: () => this.app.welcomeFlow.retry(),
     onChangeDetails: () => this.app.welcomeFlow.changeDetails(),
   });
 
@@ -60,10 +56,10 @@ export class Screens {
     (index, catchup, scope, mode) => this.app.playback.playChannel(index, catchup, scope, mode),
     () => this.channelIndexesChanged(),
     () => this.app.guide.scheduleEpgReload(),
-    () => void this.search.refreshPrograms(),
+    () => this.app.guide.refreshEpgDependentViews(),
     () => this.stopPreview(),
     () => this.player.applyPresentation(),
-    () => void this.app.refreshChannels(),
+    () => void reloadSources(this.app, expirePlaylistCache),
   );
 
   readonly player = new PlayerController(
@@ -79,24 +75,14 @@ export class Screens {
     this.osdActions(),
   );
 
-  readonly epgGrid = new EpgGrid(
-    pageElement('view-epg'),
-    (index, catchup, scope) => this.app.playback.playChannel(index, catchup, scope),
-    () => this.tabBar.focus(),
-    () => this.openReminderManager('epg'),
-  );
-
-  readonly reminderManager = new ReminderManager(pageElement('view-reminders'), () => {
-    this.app.views.showView(this.reminderManagerOrigin);
-    const origin = this.reminderManagerOrigin === 'epg' ? this.epgGrid : this.settings;
-    origin.focusReminderEntry();
-  });
+  readonly epgGrid = new EpgGrid(pageElement('view-epg'), { onRevealTabBar: () => this.tabBar.focus() });
+  readonly reminderManager = new ReminderManager(pageElement('view-reminders'));
 
   readonly settings = new SettingsView(
     pageElement('view-settings'),
-    (result) => this.app.onSettingsSaved(result),
+    (result) => onSettingsSaved(this.app, result),
     () => this.channelIndexesChanged(),
-    () => this.openReminderManager('settings'),
+    () => this.app.views.open('reminders'),
     () => void this.firstRunSetup.start(true),
     (payload) => this.app.setupReload.addPhoneSource(payload),
     () => this.app.welcomeFlow.openWelcome(),
@@ -152,7 +138,7 @@ export class Screens {
     onSelectAccount: (id) => this.app.sections.selectXtreamAccount(id),
   });
 
-  constructor(private readonly app: AppParts) {}
+  constructor(private readonly app: App) {}
 
   /**
    * The channel list was made anew: what plays may stand elsewhere, other guides may be wanted, and whoever needs
@@ -160,7 +146,7 @@ export class Screens {
    */
   channelsChanged(): void {
     this.channelIndexesChanged();
-    if (this.app.views.top === 'channels') void this.channelList.showChanges();
+    if (this.app.views.shown.view === this.channelList) void this.channelList.showChanges();
   }
 
   /** When the channels are other ones the preview goes on, unless its own is no longer where it was. */
@@ -186,10 +172,7 @@ export class Screens {
 
   private setupFinished(): void {
     if (this.welcome.visible) this.app.welcomeFlow.finishWelcome();
-    if (this.app.views.top === 'settings') {
-      this.settings.render(); // else saving the page would bring the old answers back
-      this.settings.focusRunSetup();
-    }
+    this.app.views.shown.onSetupFinished?.();
     showToast(translate('setup.finished'));
   }
 
@@ -201,7 +184,7 @@ export class Screens {
     // Only once the player has come back from here is it known whether the channel goes on in the preview, and is
     // everything stored that was watched.
     setTimeout(() => {
-      if (app.views.top !== 'channels') return;
+      if (app.views.shown.view !== channelList) return;
       this.checkPreview();
       if (!player.isMini()) channelList.clearPreview();
       channelList.render();
@@ -209,14 +192,8 @@ export class Screens {
     });
   }
 
-  private openReminderManager(origin: 'epg' | 'settings'): void {
-    this.reminderManagerOrigin = origin;
-    this.app.views.showView('reminders');
-    this.reminderManager.open();
-  }
-
   private onMenuAction(colour: ColourKey): void {
-    if (colour === 'green') togglePlayingFavorite(this);
+    if (colour === 'green') this.app.playback.togglePlayingFavorite();
     else if (colour === 'yellow') this.player.showOSD();
     else this.app.keys.handleKey(colour);
   }
@@ -229,7 +206,7 @@ export class Screens {
       liveVersionIndexes: versionIndexes,
       onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
       onOpenGuide: () => this.app.keys.handleKey('red'),
-      onToggleFavorite: () => togglePlayingFavorite(this),
+      onToggleFavorite: () => this.app.playback.togglePlayingFavorite(),
     };
   }
 
@@ -240,15 +217,10 @@ export class Screens {
       onBack: () => this.tabBar.focus(true),
       onPlayVod: (request) => {
         this.app.views.showView('player');
-        const onBack = () => {
-          this.app.views.showView(kind);
-          this[kind].refreshPlaybackState();
-        };
-        this.player.playVod({ ...request, onBack });
+        this.player.playVod({ ...request, onBack: () => this.app.views.showView(kind) });
       },
       onOpenCatalogTitle: (account, titleKind, group, onBack) =>
         this.app.sections.openCatalogTitle(account, titleKind, group, onBack),
-      onPlayTrailer: (key) => this.trailer.show(key),
     };
   }
 }

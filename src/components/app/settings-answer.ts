@@ -13,52 +13,35 @@ import { createLogger } from '../../services/log/logger';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { StorageService } from '../../services/storage/storage-service';
-import type { EpgGrid } from '../guide/epg-grid';
-import type { ChannelList } from '../live/channel-list';
 import type { SettingsResult } from '../settings/settings-result';
-import type { TabBar } from '../tab-bar/tab-bar';
 import { showToast } from '../toolkit/toast';
-import type { DataLoader } from './data-loader';
-import type { GuideUpdates } from './guide-updates';
-import type { ViewStack } from './view-stack';
+import type { App } from './app';
 
 const logger = createLogger('App');
 
-export interface SettingsAnswerContext {
-  readonly views: Pick<ViewStack, 'showView'>;
-  readonly loader: Pick<DataLoader, 'loadData'>;
-  readonly guide: Pick<GuideUpdates, 'applyDisplayTz'>;
-  readonly screens: {
-    readonly tabBar: Pick<TabBar, 'setActive' | 'refresh'>;
-    readonly channelList: Pick<ChannelList, 'render' | 'enterEditMode'>;
-    readonly epgGrid: Pick<EpgGrid, 'resetDay'>;
-  };
-  openWelcome(): void;
-}
-
 /** Fails only for "reset", where the settings page tells the viewer. */
-export async function onSettingsSaved(context: SettingsAnswerContext, result: SettingsResult): Promise<void> {
+export async function onSettingsSaved(app: App, result: SettingsResult): Promise<void> {
   switch (result) {
     case 'edit-channels':
-      editChannels(context);
+      editChannels(app);
       break;
     case 'reset':
       await resetApp();
       break;
     case 'reload':
-      applyLocale(context.screens.tabBar);
-      await reloadSources(context, clearPlaylistCache);
+      applyLocale(app);
+      await reloadSources(app, clearPlaylistCache);
       break;
     case 'apply':
-      applyLocale(context.screens.tabBar);
-      showLiveList(context, true);
+      applyLocale(app);
+      showLiveList(app, true);
       break;
     case 'cancel':
-      showLiveList(context, false);
+      showLiveList(app, false);
   }
 }
 
-function editChannels({ views, screens }: SettingsAnswerContext): void {
+function editChannels({ views, screens }: App): void {
   screens.tabBar.setActive('live');
   views.showView('channels');
   screens.channelList.render();
@@ -78,10 +61,7 @@ async function resetApp(): Promise<void> {
 }
 
 /** @param outdate keeps the cached channels from being taken for today's */
-export async function reloadSources(
-  { views, loader }: Pick<SettingsAnswerContext, 'views' | 'loader'>,
-  outdate: () => Promise<void>,
-): Promise<void> {
+export async function reloadSources({ views, loader }: App, outdate: () => Promise<void>): Promise<void> {
   try {
     await outdate();
   } catch (error) {
@@ -93,23 +73,23 @@ export async function reloadSources(
   await loader.loadData();
 }
 
-function showLiveList(context: SettingsAnswerContext, hasNewSettings: boolean): void {
+function showLiveList(app: App, hasNewSettings: boolean): void {
   if (StorageService.getPlaylists().length === 0 && !StorageService.getFirstRunSetupDone()) {
-    context.openWelcome();
+    app.welcomeFlow.openWelcome();
     return;
   }
   if (hasNewSettings) {
-    context.guide.applyDisplayTz();
-    context.screens.epgGrid.resetDay();
+    app.guide.applyDisplayTz();
+    for (const { view } of app.views.all) view.resetDay?.();
   }
-  context.screens.channelList.render();
-  context.views.showView('channels');
+  app.screens.channelList.render();
+  app.views.showView('channels');
 }
 
-function applyLocale(tabBar: Pick<TabBar, 'refresh'>): void {
+function applyLocale({ screens }: App): void {
   const locale = resolveLocale(StorageService.getLocalePreference());
   if (locale === currentLocale()) return;
   setLocale(locale);
-  tabBar.refresh();
+  screens.tabBar.refresh();
   reminderStore.reschedulePending();
 }

@@ -1,18 +1,5 @@
 import { expect, test } from 'vitest';
-import { runDeferrableReload, shouldDeferSetupReload, type ViewerActivity } from './setup-reload';
-
-test.each<[Partial<ViewerActivity>, boolean]>([
-  [{ top: 'channels' }, false],
-  [{ top: 'settings' }, false],
-  [{ top: 'channels', watching: true }, true],
-  [{ top: 'settings', searching: true }, true],
-  [{ top: 'movies' }, true],
-  [{ top: 'reminders' }, true],
-])('a viewer who does %j is busy: %s', (activity, expected) => {
-  expect(shouldDeferSetupReload({ top: 'channels', watching: false, searching: false, ...activity })).toBe(
-    expected,
-  );
-});
+import { runDeferrableReload } from './setup-reload';
 
 test.each<[string, boolean[], string[]]>([
   ['nobody is disturbed', [false, false], ['clear', 'reload']],

@@ -10,7 +10,7 @@ import { mergePushedSource } from '../../services/sources/merge-pushed-source';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { showToast } from '../toolkit/toast';
-import type { ViewName } from './app-view';
+import type { App } from './app';
 
 export interface DeferrableReload {
   shouldDefer(): boolean;
@@ -34,20 +34,6 @@ export async function runDeferrableReload(steps: DeferrableReload): Promise<bool
   return true;
 }
 
-/** What the viewer is doing. */
-export interface ViewerActivity {
-  readonly top: ViewName;
-  /** A channel plays, in the preview or full screen. */
-  readonly watching: boolean;
-  readonly searching: boolean;
-}
-
-const UNDISTURBED_VIEWS: readonly ViewName[] = ['movies', 'series', 'search', 'player', 'epg', 'reminders'];
-
-export function shouldDeferSetupReload({ top, watching, searching }: ViewerActivity): boolean {
-  return watching || searching || UNDISTURBED_VIEWS.includes(top);
-}
-
 const logger = createLogger('App');
 
 export class SetupReload {
@@ -55,10 +41,7 @@ export class SetupReload {
   /** Reloads run one after another. */
   private deviceSetupSync: Promise<unknown> = Promise.resolve();
 
-  constructor(
-    private readonly activity: () => ViewerActivity,
-    private readonly loadSources: () => Promise<void>,
-  ) {}
+  constructor(private readonly app: Pick<App, 'views' | 'screens' | 'loader'>) {}
 
   addPhoneSource(payload: PairingPayload): void {
     const sources = structuredClone(StorageService.getPlaylists()) as PlaylistSource[];
@@ -74,20 +57,31 @@ export class SetupReload {
   }
 
   /** Called where the viewer has come back to the live list. */
-  readonly flushPendingSetupReload = (): void => {
+  flushPendingSetupReload(): void {
     if (!this.pendingSetupReload) return;
     this.pendingSetupReload = false;
     logger.info('Applying deferred setup reload', 'event=setup.reload.flush');
     void this.reloadFromDeviceSetup();
-  };
+  }
+
+  /** The viewer watches, searches or looks at something that a reload would take away. */
+  shouldDeferSetupReload(): boolean {
+    const { views, screens } = this.app;
+    const { player, search, tabBar } = screens;
+    const isBusy = player.isMini() || player.isFullscreenLive() || search.isActive || tabBar.searchOpen;
+    return isBusy || !views.shown.allowsReload;
+  }
 
   private async reloadFromDeviceSetup(): Promise<void> {
     try {
       await runDeferrableReload({
-        shouldDefer: () => shouldDeferSetupReload(this.activity()),
+        shouldDefer: () => this.shouldDeferSetupReload(),
         defer: (stage) => this.deferSetupReload(stage),
         clear: clearPlaylistCache,
-        reload: this.loadSources,
+        reload: () => {
+          this.app.views.showView('channels');
+          return this.app.loader.loadData();
+        },
       });
     } catch (error) {
       logger.error('Phone source reload failed:', error);
@@ -100,7 +94,7 @@ export class SetupReload {
       'Deferring setup reload until Live',
       'event=setup.reload.deferred',
       `stage=${stage}`,
-      `view=${this.activity().top}`,
+      `view=${this.app.views.top}`,
     );
   }
 }

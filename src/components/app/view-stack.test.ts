@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ViewName } from './app-view';
 import { stackWith } from './view-stack';
+import type { ViewName } from './views';
 
 test.each<[ViewName[], string]>([
   [['epg'], 'epg'], // any other view stands alone

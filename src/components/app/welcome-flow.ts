@@ -7,44 +7,26 @@ import { createLogger } from '../../services/log/logger';
 import { usageEvents } from '../../services/reporting/usage-events';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import type { ChannelList } from '../live/channel-list';
-import type { WelcomeScreen } from '../onboarding/welcome-screen';
-import type { SettingsView } from '../settings/settings-view';
 import { showToast } from '../toolkit/toast';
-import type { ChannelPlayback } from './play-channel';
-import type { Sections } from './sections';
-import type { ViewStack } from './view-stack';
+import type { App } from './app';
 import { hasXtreamSource } from './xtream-accounts';
 
 const logger = createLogger('App');
-
-export interface WelcomeFlowContext {
-  readonly views: Pick<ViewStack, 'showView'>;
-  readonly sections: Pick<Sections, 'switchSection'>;
-  readonly playback: Pick<ChannelPlayback, 'openEpg'>;
-  readonly screens: {
-    readonly welcome: Pick<WelcomeScreen, 'show' | 'hide' | 'showLoading' | 'showFailed' | 'showForm'>;
-    readonly settings: Pick<SettingsView, 'render' | 'focusFirstSource'>;
-    readonly channelList: Pick<ChannelList, 'render'>;
-  };
-  loadSources(): Promise<void>;
-  backToExit(): void;
-}
 
 export class WelcomeFlow {
   /** The source that was entered last; "Change details" takes it back. */
   private addedId = '';
 
-  constructor(private readonly context: WelcomeFlowContext) {}
+  constructor(private readonly app: App) {}
 
   openWelcome(): void {
-    this.context.views.showView('channels');
-    this.context.screens.welcome.show();
+    this.app.views.showView('channels');
+    this.app.screens.welcome.show();
   }
 
   /** Setup is over: the start section opens. */
   finishWelcome(): void {
-    const { screens, sections, playback } = this.context;
+    const { screens, sections, guide } = this.app;
     screens.welcome.hide();
     const startSection = StorageService.getStartupSection();
     const hasXtream = hasXtreamSource();
@@ -53,7 +35,7 @@ export class WelcomeFlow {
     } else if (hasXtream && channelStore.channels.length === 0) {
       sections.switchSection('movies');
     } else if (startSection === 'epg') {
-      playback.openEpg();
+      guide.openEpg();
     } else {
       screens.channelList.render();
     }
@@ -69,7 +51,7 @@ export class WelcomeFlow {
       source.source ?? 'url',
     );
     this.addedId = source.id;
-    const { welcome } = this.context.screens;
+    const { welcome } = this.app.screens;
     welcome.showLoading();
     try {
       await clearPlaylistCache();
@@ -78,12 +60,12 @@ export class WelcomeFlow {
       welcome.showFailed(); // trying again loads without clearing
       return;
     }
-    await this.context.loadSources();
+    await this.app.loader.loadData();
   }
 
   async retry(): Promise<void> {
-    this.context.screens.welcome.showLoading();
-    await this.context.loadSources();
+    this.app.screens.welcome.showLoading();
+    await this.app.loader.loadData();
   }
 
   changeDetails(): void {
@@ -91,11 +73,11 @@ export class WelcomeFlow {
     if (!StorageService.setPlaylists(others)) showToast(translate('app.saveFailed'));
     channelStore.reset();
     clearPlaylistCache().catch((error) => logger.warn('Playlist cache could not be cleared:', error));
-    this.context.screens.welcome.showForm();
+    this.app.screens.welcome.showForm();
   }
 
   openSettings(): void {
-    const { screens, views } = this.context;
+    const { screens, views } = this.app;
     screens.welcome.hide();
     views.showView('settings');
     screens.settings.render();
@@ -104,7 +86,7 @@ export class WelcomeFlow {
 
   /** Back: out of the application, or to the settings, where one more source was to be added. */
   leave(): void {
-    if (StorageService.getPlaylists().length === 0) this.context.backToExit();
+    if (StorageService.getPlaylists().length === 0) this.app.exit.backToExit();
     else this.openSettings();
   }
 }

@@ -7,10 +7,10 @@ import type { TitleGroup } from '../../services/catalog/title-group';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
-import { isMove, quietPage } from '../app/quiet-page';
 import { GRID_ICON, PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
+import { isMove, quietPage } from '../toolkit/quiet-page';
 
 /** What a films or series view asks of the application. */
 export interface CatalogViewHandlers {
@@ -20,7 +20,6 @@ export interface CatalogViewHandlers {
   onPlayVod(request: VodPlayback): void;
   /** @param onBack where Back on the title's page goes */
   onOpenCatalogTitle(account: PlaylistSource, kind: CatalogKind, group: TitleGroup, onBack: () => void): void;
-  onPlayTrailer(videoKey: string): void;
 }
 
 const PAGES: Record<CatalogKind, { glyph: string; title: MessageKey; text: MessageKey }> = {
@@ -28,13 +27,7 @@ const PAGES: Record<CatalogKind, { glyph: string; title: MessageKey; text: Messa
   series: { glyph: GRID_ICON, title: 'nav.series', text: 'catalog.noSeries' },
 };
 
-type CatalogAppView = Pick<AppView, 'open' | 'handleAction' | 'isPromptVisible' | 'deactivate'>;
-
-export class CatalogView implements CatalogAppView {
-  readonly isPromptVisible: boolean = false;
-  /** The colour keys act on the page instead of opening guide and settings. */
-  readonly ownsColourKeys: boolean = false;
-
+export class CatalogView implements AppView {
   constructor(
     private readonly container: HTMLElement,
     private readonly handlers: CatalogViewHandlers,
@@ -54,16 +47,4 @@ export class CatalogView implements CatalogAppView {
     if (action === 'back') this.handlers.onBack();
     else if (isMove(action)) this.handlers.onRevealTabBar();
   }
-
-  deactivate(): void {}
-
-  /** Requests are possible again after `deactivate`. */
-  resumeSession(): void {}
-
-  /** Playback of one of its titles has ended. */
-  refreshPlaybackState(): void {}
-
-  goToTop(): void {}
-
-  resumeFocusRing(): void {}
 }

@@ -5,6 +5,7 @@ import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { cachedChannelVersionGroups, prepareChannelVersions } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import { nextTurn } from '../../services/timing/next-turn';
+import type { AppView } from '../app/app-view';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { ListContents } from './list-contents';
@@ -21,7 +22,8 @@ export type { PlaybackMode, SelectChannel } from './live-preview';
 
 const nothing = () => {};
 
-export class ChannelList {
+export class ChannelList implements AppView {
+  readonly ownsColourKeys = true;
   private readonly navigator: SpatialNavigator;
   private readonly editor: ListEditor;
   private readonly contents: ListContents;
@@ -184,6 +186,11 @@ export class ChannelList {
 
   exitEditMode(): void {
     this.editor.exitEditMode();
+  }
+
+  /** The viewer goes elsewhere. */
+  deactivate(): void {
+    if (this.isEditing) this.exitEditMode();
   }
 
   // What plays

@@ -2,25 +2,18 @@
 
 import { translate } from '../../i18n/translate';
 import type { AppView } from '../app/app-view';
-import { quietPage } from '../app/quiet-page';
 import { bellIcon } from '../toolkit/glyphs';
-import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
+import { quietPage } from '../toolkit/quiet-page';
 
-export class ReminderManager implements Pick<AppView, 'open' | 'handleAction' | 'isPromptVisible'> {
-  readonly isPromptVisible: boolean = false;
-
-  constructor(
-    private readonly container: HTMLElement,
-    private readonly onBack: () => void,
-  ) {}
+export class ReminderManager implements AppView {
+  constructor(private readonly container: HTMLElement) {}
 
   open(): void {
     const [title, text] = [translate('reminderManager.title'), translate('reminderManager.empty')];
     morph(this.container, quietPage(bellIcon(false), title, text));
   }
 
-  handleAction(action: KeyAction): void {
-    if (action === 'back') this.onBack();
-  }
+  /** There is nothing to move to. */
+  handleAction(): void {}
 }

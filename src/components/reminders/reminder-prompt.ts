@@ -28,7 +28,8 @@ export class ReminderPrompt {
     });
   }
 
-  handleAction(action: KeyAction): void {
-    this.prompt.handleAction(action);
+  /** True while the prompt is open: it takes every action. */
+  handleAction(action: KeyAction): boolean {
+    return this.prompt.handleAction(action);
   }
 }

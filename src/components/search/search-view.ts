@@ -9,11 +9,11 @@ import { channelSearchFields, searchChannelsLocally } from '../../services/searc
 import { ListSearchClient } from '../../services/search/list-search-client';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
-import { quietPage } from '../app/quiet-page';
 import { SEARCH_ICON } from '../toolkit/glyphs';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
+import { quietPage } from '../toolkit/quiet-page';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 
 export interface SearchViewHandlers {
@@ -29,12 +29,7 @@ export interface SearchViewHandlers {
 const QUERY_DELAY_MS = 200;
 const MAX_RESULTS = 60;
 
-type SearchAppView = Pick<
-  AppView,
-  'open' | 'handleAction' | 'dismissPrompt' | 'deactivate' | 'restoreFocusRing'
->;
-
-export class SearchView implements SearchAppView {
+export class SearchView implements AppView {
   private active = false;
   private pending: ReturnType<typeof setTimeout> | undefined;
   /** The latest text; answers to an earlier one are late. */
@@ -87,8 +82,6 @@ export class SearchView implements SearchAppView {
     morph(this.container, rows.length > 0 ? list : empty);
   }
 
-  async refreshPrograms(): Promise<void> {}
-
   focusFirstResult(): void {
     if (!this.nav.focusFirst()) this.handlers.onRevealTabBar();
   }
@@ -119,8 +112,6 @@ export class SearchView implements SearchAppView {
         }
     }
   }
-
-  dismissPrompt(): void {}
 
   /** In the background; when that fails, here. */
   private async find(query: string): Promise<Channel[]> {

@@ -2,10 +2,19 @@ import { beforeEach, expect, test } from 'vitest';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { KeyAction } from '../toolkit/key-action';
 import { avatarColor, avatarLetter } from './account-avatar';
-import { TabBar } from './tab-bar';
-import type { SectionId } from './tab-sections';
+import { TabBar, type TabSection } from './tab-bar';
 
 const ACCOUNTS: PlaylistSource[] = ['Ann', 'Bob'].map((name) => ({ id: name, name, url: 'http://tv.test' }));
+
+const WITH_CATALOG: readonly TabSection[] = [
+  { id: 'live', labelKey: 'nav.live' },
+  { id: 'epg', labelKey: 'nav.epg' },
+  { id: 'movies', labelKey: 'nav.movies', needsAccount: true },
+  { id: 'series', labelKey: 'nav.series', needsAccount: true },
+  { id: 'search', labelKey: 'nav.search' },
+  { id: 'settings', labelKey: 'nav.settings' },
+];
+const BASIC = WITH_CATALOG.filter(({ needsAccount }) => !needsAccount);
 
 let events: string[];
 let bar: TabBar;
@@ -24,6 +33,7 @@ beforeEach(() => {
     onSearchClose: log('close'),
     onSelectAccount: log('account'),
   });
+  bar.setSections(WITH_CATALOG);
   bar.setShown(true);
 });
 
@@ -44,7 +54,7 @@ test.each<[boolean, number, string[]]>([
   [false, 0, ['live', 'epg', 'search', 'settings']],
   [true, 2, ['live', 'epg', 'movies', 'series', 'search', 'settings', 'account-avatar']],
 ])('with an account: %s, the focus goes round all that is there', (hasXtream, accounts, ring) => {
-  bar.setSections(hasXtream);
+  bar.setSections(hasXtream ? WITH_CATALOG : BASIC);
   bar.setAccounts(ACCOUNTS.slice(0, accounts), 'Bob');
   bar.focus();
   for (const key of ring) {
@@ -57,7 +67,7 @@ test.each<[boolean, number, string[]]>([
 
 test('a section that is gone gives way to the live list', () => {
   bar.setActive('movies');
-  bar.setSections(false);
+  bar.setSections(BASIC);
   bar.focus();
   expect(focused()).toBe('live');
   bar.setActive('movies'); // a view that was left open
@@ -65,7 +75,7 @@ test('a section that is gone gives way to the live list', () => {
   expect(press('select')).toEqual(['switch live', 'enter live']);
 });
 
-test.each<[SectionId, boolean, KeyAction[], boolean]>([
+test.each<[string, boolean, KeyAction[], boolean]>([
   ['live', false, [], true],
   ['live', false, ['right'], true],
   ['movies', false, [], false], // came up by the up key

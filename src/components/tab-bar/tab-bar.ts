@@ -1,6 +1,7 @@
 /** The strip across the top of every section: its tabs, the search box, the settings and the account. */
 
 import { CONFIG } from '../../config/config';
+import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { SETTINGS_ICON } from '../toolkit/glyphs';
@@ -9,14 +10,21 @@ import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { AccountSwitcher } from './account-switcher';
 import { SearchBox } from './search-box';
-import { BASIC_TAB_SECTIONS, type SectionId, TAB_SECTIONS, type TabSection } from './tab-sections';
+
+/** One place of the bar. "live", "search" and "settings" have a look or a meaning of their own. */
+export interface TabSection {
+  readonly id: string;
+  readonly labelKey: MessageKey;
+  /** Needs an account with films and series. */
+  readonly needsAccount?: true;
+}
 
 export interface TabBarHandlers {
   /** A section was chosen by key; `onEnter` follows. */
-  onSwitch(section: SectionId): void;
-  onEnter(section: SectionId): void;
+  onSwitch(section: string): void;
+  onEnter(section: string): void;
   /** Back from the bar into the section it stands over. */
-  onReturn(section: SectionId): void;
+  onReturn(section: string): void;
   onSearchQuery(text: string): void;
   onSearchLeave(): void;
   onSearchClose(): void;
@@ -35,10 +43,10 @@ interface BarParts {
 
 export class TabBar {
   private parts: BarParts | null = null;
-  private sections = TAB_SECTIONS;
+  private sections: readonly TabSection[] = [];
   private accounts: readonly PlaylistSource[] = [];
   private selectedAccountId = '';
-  private active: SectionId = 'live';
+  private active = 'live';
   /** A place among the sections; behind them comes the account. */
   private focusIndex = 0;
   private isShown = false;
@@ -84,9 +92,8 @@ export class TabBar {
     this.render();
   }
 
-  /** @param hasXtream there are films and series to show */
-  setSections(hasXtream: boolean): void {
-    this.sections = hasXtream ? TAB_SECTIONS : BASIC_TAB_SECTIONS;
+  setSections(sections: readonly TabSection[]): void {
+    this.sections = sections;
     if (this.indexOf(this.active) < 0) this.active = 'live';
     this.focusIndex = this.indexOf(this.active);
     this.render();
@@ -114,7 +121,7 @@ export class TabBar {
     this.render();
   }
 
-  setActive(section: SectionId): void {
+  setActive(section: string): void {
     if (section !== 'search') this.shrinkSearch();
     this.active = section;
     this.focusIndex = Math.max(0, this.indexOf(section));
@@ -187,7 +194,7 @@ export class TabBar {
   }
 
   private onClick(button: HTMLElement): void {
-    const section = button.dataset.section as SectionId;
+    const section = button.dataset.section!;
     button.blur();
     if (section === 'search') {
       if (this.searchExpanded) this.closeSearch();
@@ -250,7 +257,7 @@ export class TabBar {
     this.render();
   }
 
-  private indexOf(section: SectionId): number {
+  private indexOf(section: string): number {
     return this.sections.findIndex(({ id }) => id === section);
   }
 
@@ -291,8 +298,9 @@ export class TabBar {
     if (!parts || !this.isShown) return;
     morph(parts.element, this.markup());
     const onSearch = this.hasFocus && this.onSearch();
+    const hasCatalog = this.sections.some(({ needsAccount }) => needsAccount);
     parts.search.update({
-      placeholder: translate(this.sections === TAB_SECTIONS ? 'search.all' : 'search.channels'),
+      placeholder: translate(hasCatalog ? 'search.all' : 'search.channels'),
       fieldFocused: onSearch && this.searchExpanded,
       iconFocused: onSearch && !this.searchExpanded,
       active: this.active === 'search',

@@ -1,7 +1,7 @@
 /** A whole view that has one thing to say, such as that there is nothing in it yet. */
 
-import { html, raw, type SafeMarkup } from '../toolkit/html';
-import type { KeyAction } from '../toolkit/key-action';
+import { html, raw, type SafeMarkup } from './html';
+import type { KeyAction } from './key-action';
 
 /** @param glyph one of the interface's glyphs */
 export function quietPage(glyph: string, title: string, text: string): SafeMarkup {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { CallLog } from './call-log';
-import { PointerEdges, type PointerEdgesContext, type PointerPlace } from './pointer-edges';
+import { PlayerView, type PointerPlace } from './player-view';
+import type { Screens } from './screens';
 
 const PLACE: PointerPlace = { x: 900, y: 500, overDisplay: false, overSidebar: false, overMenu: false };
 
@@ -13,7 +14,7 @@ interface Open {
 
 function overPicture({ sidebar = false, menu = false, film = false, typing = false }: Open = {}) {
   const log = new CallLog();
-  const screens: PointerEdgesContext['screens'] = {
+  const screens = {
     player: { isVod: () => film, showOSD: () => log.calls.push('display') },
     sidebar: log.standIn('sidebar', {
       visible: sidebar,
@@ -22,10 +23,10 @@ function overPicture({ sidebar = false, menu = false, film = false, typing = fal
       handlePointerMove: () => false,
     }),
     menu: log.standIn('menu', { visible: menu }),
-  };
-  const edges = new PointerEdges({ views: { top: 'player' }, screens });
+  } as unknown as Screens;
+  const view = new PlayerView(screens, { onToggleFavorite: () => {} });
   const at = (place: Partial<PointerPlace>) => {
-    edges.movedTo({ ...PLACE, ...place });
+    view.pointerAt({ ...PLACE, ...place });
     return log.take().filter((call) => !call.startsWith('sidebar.handlePointerMove'));
   };
   return { at };
