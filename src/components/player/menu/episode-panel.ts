@@ -92,7 +92,7 @@ export class EpisodePanel {
       html`<button type="button" tabindex="-1" data-key="ep:${episode.itemId}" data-episode-index="${index}"
         class="panel-row episode-row ${index === this.focusIdx ? 'focused' : ''} ${
           episode.itemId === this.playingId ? 'playing' : ''
-        }"><span class="panel-label">${episodeListTitle(episode)}</span></button>`,
+        }"><span class="panel-label" dir="auto">${episodeListTitle(episode)}</span></button>`,
     ]);
     morph(
       this.element,

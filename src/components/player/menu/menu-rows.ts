@@ -189,7 +189,7 @@ export function menuMarkup(
 ): SafeMarkup {
   return html`${closeBoxButton()}
     <h2 class="panel-title">${translate(TITLES[mode])}</h2>
-    ${playing === null ? null : html`<p class="panel-subtitle">${translate('player.playing', { name: playing })}</p>`}
+    ${playing === null ? null : html`<p class="panel-subtitle" dir="auto">${translate('player.playing', { name: playing })}</p>`}
     <div class="panel-rows" data-key="rows:${mode}">${rows.map((row, index) =>
       rowMarkup(row, index, index === focusIdx),
     )}</div>`;
@@ -206,8 +206,8 @@ function rowMarkup(row: MenuRow, index: number, isFocused: boolean): SafeMarkup 
   return html`<div class="panel-row ${marks.filter(Boolean).join(' ')}" data-focusable data-menu-action="${action}"
     data-menu-row="${index}" ${raw(track)} ${raw(slider)}>
     ${leadMarkup(row)}
-    <span class="panel-label">${label}</span>
-    ${value === undefined ? null : html`<span class="panel-value">${value}</span>`}
+    <span class="panel-label" dir="auto">${label}</span>
+    ${value === undefined ? null : html`<span class="panel-value" dir="auto">${value}</span>`}
     ${
       level === undefined
         ? null

@@ -64,13 +64,13 @@ function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): Sa
         <div class="osd-channel-row">
           <span class="osd-number">${channelNumber}</span>
           ${channel?.logo ? html`<img class="osd-logo" data-key="logo:${channel.logo}" src="${channel.logo}" alt="">` : null}
-          <span class="osd-channel">${channelName || channel?.name}</span>
+          <span class="osd-channel" dir="auto">${channelName || channel?.name}</span>
           ${block.title ? null : label}
           ${factsMarkup(streamInfo)}
         </div>
         ${
           block.title
-            ? html`<div class="osd-programme">${label}<span class="osd-title">${block.title}</span>${block.times.map(
+            ? html`<div class="osd-programme">${label}<span class="osd-title" dir="auto">${block.title}</span>${block.times.map(
                 (text) => html`<span class="osd-time">${text}</span>`,
               )}</div>`
             : null
@@ -120,11 +120,11 @@ function liveBlock(snapshot: OsdSnapshot): ProgrammeBlock {
 function aboutMarkup(description: string | undefined, next: Programme | null): SafeMarkup | null {
   if (!description && !next) return null;
   return html`<div class="osd-about">
-    <p class="osd-description">${description}</p>
+    <p class="osd-description" dir="auto">${description}</p>
     ${
       next
         ? html`<p class="osd-next"><span class="osd-label">${translate('player.next')}</span><span
-            class="osd-next-title">${next.title}</span><span class="osd-time">${formatClock(next.start)}</span></p>`
+            class="osd-next-title" dir="auto">${next.title}</span><span class="osd-time">${formatClock(next.start)}</span></p>`
         : null
     }
   </div>`;
@@ -173,8 +173,8 @@ function titleMarkup(snapshot: OsdSnapshot): SafeMarkup {
   return html`<div class="osd-head is-plain">
       <div class="osd-heading">
         <div class="osd-channel-row">
-          <span class="osd-channel">${vodTitle}</span>
-          ${vodVersion ? html`<span class="osd-badge">${vodVersion}</span>` : null}
+          <span class="osd-channel" dir="auto">${vodTitle}</span>
+          ${vodVersion ? html`<span class="osd-badge" dir="auto">${vodVersion}</span>` : null}
           ${factsMarkup(streamInfo)}
         </div>
       </div>
@@ -197,7 +197,7 @@ function upNextMarkup({ vodTitle, upNextSeconds }: OsdSnapshot, choice: NextChoi
   const marks = (of: NextChoice) => `osd-choice ${of === choice ? 'focused' : ''}`;
   return html`<div class="osd-card osd-up-next">
     <span class="osd-label">${translate('player.upNext')}</span>
-    <span class="osd-channel">${vodTitle}</span>
+    <span class="osd-channel" dir="auto">${vodTitle}</span>
     <span class="osd-countdown">${translatePlural('player.playingIn', upNextSeconds)}</span>
     <div class="osd-choices">
       <button type="button" tabindex="-1" class="${marks('play')}" data-next-play>${translate('player.playNow')}</button>
@@ -223,7 +223,7 @@ function factsMarkup(info: StreamInfo | null): SafeMarkup | null {
   return html`<span class="osd-facts">
     ${resolution ? html`<span class="osd-badge is-${resolution.tier}">${resolution.label}</span>` : null}
     ${hdr ? html`<span class="osd-badge">${hdr}</span>` : null}
-    ${texts.filter(Boolean).map((text) => html`<span class="osd-fact">${text}</span>`)}
+    ${texts.filter(Boolean).map((text) => html`<span class="osd-fact" dir="auto">${text}</span>`)}
   </span>`;
 }
 
