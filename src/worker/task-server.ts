@@ -3,10 +3,10 @@
 import { isRequest, serializeError, type WorkerReply } from './protocol';
 
 /** Does one task; `emit` sends a chunk at once, before the result. */
-export type WorkerTask = (payload: unknown, emit: (chunk: unknown) => void) => unknown;
+type WorkerTask<Payload> = (payload: Payload, emit: (chunk: unknown) => void) => unknown;
 
-/** One task for each name. */
-export type WorkerTaskTable = Readonly<Record<string, WorkerTask>>;
+/** One task for each name, each with a payload of its own. */
+export type WorkerTaskTable = Readonly<Record<string, WorkerTask<never>>>;
 
 /** The worker's end of its message channel. */
 export interface WorkerScope {
@@ -29,7 +29,9 @@ async function answer(
   try {
     const handler = Object.hasOwn(table, task) ? table[task] : undefined;
     if (!handler) throw new Error(`Unknown worker task: ${task}`);
-    const result = await handler(payload, (chunk) => scope.postMessage({ kind: 'progress', id, chunk }));
+    const result = await handler(payload as never, (chunk) =>
+      scope.postMessage({ kind: 'progress', id, chunk }),
+    );
     scope.postMessage({ kind: 'success', id, result }); // throws for a result that can't be copied
   } catch (error) {
     scope.postMessage({ kind: 'failure', id, error: serializeError(error) });

@@ -101,7 +101,7 @@ function runLoad(request: M3ULoadRequest, receive: (chunk: M3ULoadChunk) => void
     // copied as on the way from a worker: the channels would hold on to the playlist's whole text
     return runM3ULoad(request, (chunk) => receive(structuredClone(chunk)));
   }
-  return runWorkerTask<M3ULoadResult>('m3u.load', request, (chunk) => receive(chunk as M3ULoadChunk));
+  return runWorkerTask('m3u.load', request, receive);
 }
 
 function logProgress(chunk: M3ULoadChunk): void {

@@ -51,13 +51,15 @@ test('the guide editor finds the selected guide channel first, then by guide and
     entry('d', 'Das Erste', 0),
     entry('e', 'ZDF', 0),
   ];
-  const session = { owner: 'epg-mapping', sessionId: 1 };
+  const session = { owner: 'epg-mapping', sessionId: 1 } as const;
   await runWorkerTask('mapping-search.index', { ...session, documents });
   const ask = (query: string) =>
     runWorkerTask('mapping-search.query', { ...session, query, selectedId: 'd' });
   expect(await ask(' ARTE ')).toEqual({ indices: [3, 2, 1, 0], hasMore: false });
   expect(await ask('')).toEqual({ indices: [3, 2, 1, 4, 0], hasMore: false });
-  expect(await runWorkerTask('mapping-search.query', { ...session, sessionId: 2, query: '' })).toBeNull();
+  expect(
+    await runWorkerTask('mapping-search.query', { ...session, sessionId: 2, query: '', selectedId: '' }),
+  ).toBeNull();
 });
 
 test('the search screen gets no answer for a session that is over', async () => {

@@ -5,7 +5,7 @@ import type {
   ListSearchOwner,
   ListSession,
 } from '../../worker/list-search-service';
-import type { IndexAnswer, SearchPositions } from '../../worker/search-service';
+import type { SearchPositions } from '../../worker/search-service';
 import { createLogger } from '../log/logger';
 import { holdAppWorker, runWorkerTask } from '../worker/app-worker';
 
@@ -61,7 +61,7 @@ export class ListSearchClient<T> {
       for (let start = 0; start === 0 || start < list.length; start += PART_SIZE) {
         const documents = list.slice(start, start + PART_SIZE).map((item) => [...this.fields(item)]);
         const request: ListIndexRequest = { ...session, mode: this.mode, documents, continues: start > 0 };
-        const { accepted } = await runWorkerTask<IndexAnswer>('list-search.index', request);
+        const { accepted } = await runWorkerTask('list-search.index', request);
         if (!accepted || session.sessionId !== this.sessionId) return false;
       }
       this.log('info', 'List search index ready', 'index.ready', `documents=${list.length}`);
@@ -89,7 +89,7 @@ export class ListSearchClient<T> {
   private async ask(sessionId: number, query: string): Promise<SearchPositions | null> {
     const request: ListQueryRequest = { owner: this.owner, sessionId, query };
     try {
-      return await runWorkerTask<SearchPositions | null>('list-search.query', request);
+      return await runWorkerTask('list-search.query', request);
     } catch (error) {
       this.log('error', 'List search query failed', 'query.failed', error);
       throw error;
@@ -113,7 +113,7 @@ export class ListSearchClient<T> {
   }
 
   private releaseIndex(): void {
-    runWorkerTask<IndexAnswer>('list-search.release', this.session()).then(
+    runWorkerTask('list-search.release', this.session()).then(
       ({ accepted }) => accepted && this.log('debug', 'List search index released', 'index.released'),
       (error: unknown) => this.log('warn', 'List search index release failed', 'index.release_failed', error),
     );

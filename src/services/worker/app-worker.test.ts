@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { hasAppWorker, holdAppWorker, runWorkerTask, terminateAppWorker } from './app-worker';
 
+const NO_TASK = 'no-such-task' as 'search.query';
+const QUERY = { sessionId: 0, query: '', limit: 0 };
+
 /** Any answer shows that the worker runs. */
-const askWorker = (): Promise<unknown> => runWorkerTask('no-such-task', null).catch((error) => error.message);
+const askWorker = (): Promise<unknown> => runWorkerTask(NO_TASK, QUERY).catch((error) => error.message);
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -37,7 +40,7 @@ test('a held worker stays until every hold is released', async () => {
 });
 
 test('stopping the worker fails what it was doing, and the next task starts another', async () => {
-  const task = runWorkerTask('no-such-task', null);
+  const task = runWorkerTask(NO_TASK, QUERY);
   terminateAppWorker('test');
   await expect(task).rejects.toThrow('App worker terminated: test');
   expect(await askWorker()).toBe('Unknown worker task: no-such-task');

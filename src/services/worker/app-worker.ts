@@ -1,6 +1,7 @@
 /** The one background worker: made for the first task, ended soon after the last. */
 
 import { CONFIG } from '../../config/config';
+import type { TaskChunk, TaskName, TaskPayload, TaskResult } from '../../worker/tasks';
 import { createLogger } from '../log/logger';
 import { type ChunkListener, type FatalReason, WorkerRpcClient } from './worker-rpc-client';
 
@@ -25,19 +26,19 @@ export function hasAppWorker(): boolean {
 }
 
 /** Sends one task to the worker. There is no way to call it back: a caller that has lost interest drops the result. */
-export async function runWorkerTask<Result>(
-  task: string,
-  payload: unknown,
-  onChunk?: ChunkListener,
-): Promise<Result> {
+export async function runWorkerTask<Name extends TaskName>(
+  task: Name,
+  payload: TaskPayload<Name>,
+  onChunk?: (chunk: TaskChunk<Name>) => void,
+): Promise<TaskResult<Name>> {
   clearTimeout(idleTimer);
   runningTasks += 1;
   try {
     const worker = getAppWorker();
     const result = LOGGED_TASKS.has(task)
-      ? await requestLogged(worker, task, payload, onChunk)
-      : await worker.client.request(task, payload, onChunk);
-    return result as Result;
+      ? await requestLogged(worker, task, payload, onChunk as ChunkListener)
+      : await worker.client.request(task, payload, onChunk as ChunkListener);
+    return result as TaskResult<Name>;
   } finally {
     runningTasks -= 1;
     scheduleIdleStop();
