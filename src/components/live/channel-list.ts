@@ -313,13 +313,6 @@ export class ChannelList implements AppView {
       },
     });
     container.addEventListener('scroll', ({ target }) => view.onScroll(target), true);
-    container.addEventListener(
-      'error',
-      ({ target }) => {
-        if (target instanceof HTMLImageElement && target.matches('.channel-logo')) view.dropLogo(target.src);
-      },
-      true,
-    );
     document.addEventListener('loadedmetadata', ({ target }) => this.showResolution(target), true);
   }
 

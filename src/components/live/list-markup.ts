@@ -32,7 +32,6 @@ export interface ListMarkupContext {
   readonly actions: Pick<LiveActions, 'buttons' | 'favoriteMode'>;
   readonly rail: LongList;
   readonly channels: LongList;
-  readonly failedLogos: ReadonlySet<string>;
 }
 
 /** @param isActing the focus is in the action column */
@@ -116,12 +115,12 @@ function hasFailed(playlist: string): boolean {
   return shown.length > 0 && shown.every(({ id }) => (failures[id] ?? 0) > 0);
 }
 
-function paneMarkup({ contents, preview, failedLogos }: ListMarkupContext): SafeMarkup {
+function paneMarkup({ contents, preview }: ListMarkupContext): SafeMarkup {
   const channel = channelStore.getByIndex(preview.previewIndex);
   if (!channel) return renderPreviewPane(null);
   const station = contents.stationOf(preview.previewIndex);
   const name = station ? stationTitle(station) : channel.name;
-  return renderPreviewPane({ channel, name, station, failedLogos });
+  return renderPreviewPane({ channel, name, station });
 }
 
 function rowMarks({
@@ -129,14 +128,12 @@ function rowMarks({
   editor,
   preview,
   actions,
-  failedLogos,
 }: Omit<ListMarkupContext, 'rail' | 'channels'>): RowMarks {
   return {
     favorites: new Set(StorageService.getFavorites()),
     hidesStars: contents.currentGroup === FAVORITES,
     favoriteMode: actions.favoriteMode,
     isRaw: contents.isRaw,
-    failedLogos,
     editor,
     isPlaying: (index) => preview.isPlaying(index),
     playingCatchupStart: preview.playingCatchupStart,

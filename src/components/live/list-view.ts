@@ -1,5 +1,7 @@
 /** Draws the live list, and keeps its scroll positions and its focus from one drawing to the next. */
 
+import { onLogoFailure } from '../channels/channel-logos';
+import { FrameDrawing } from '../toolkit/frame-drawing';
 import { LongList } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
@@ -14,7 +16,7 @@ const CHANNEL_ROW_STRIDE = 88;
 const GROUP_ROW_STRIDE = 68;
 const ASSUMED_HEIGHT = 900;
 
-export interface ListViewContext extends Omit<ListMarkupContext, 'rail' | 'channels' | 'failedLogos'> {
+export interface ListViewContext extends Omit<ListMarkupContext, 'rail' | 'channels'> {
   readonly container: HTMLElement;
   readonly navigator: SpatialNavigator;
   readonly preview: LivePreview;
@@ -26,8 +28,7 @@ export class ListView {
   readonly rail: LongList;
   readonly channels: LongList;
   private wasRecent = false;
-  private readonly failedLogos = new Set<string>();
-  private logoFrame = 0;
+  private readonly drawing = new FrameDrawing(() => this.draw(false));
 
   constructor(private readonly context: ListViewContext) {
     const { container, navigator, contents, editor } = context;
@@ -62,9 +63,10 @@ export class ListView {
       position: 'data-list-position',
       pitch: CHANNEL_ROW_STRIDE,
       count: () => contents.rows.length,
-      items: () => stationRows({ ...context, failedLogos: this.failedLogos }),
+      items: () => stationRows(context),
       positionOfKey: (key) => this.rowOfKey(key),
     });
+    onLogoFailure(() => this.drawing.request());
   }
 
   /** The next drawing starts at the first station. */
@@ -75,15 +77,6 @@ export class ListView {
   onScroll(element: EventTarget | null): void {
     this.rail.onScroll(element);
     this.channels.onScroll(element);
-  }
-
-  /** A logo that can't be loaded isn't asked for again. */
-  dropLogo(address: string): void {
-    this.failedLogos.add(address);
-    this.logoFrame ||= requestAnimationFrame(() => {
-      this.logoFrame = 0;
-      this.draw(false);
-    });
   }
 
   /** @param full after changes of state: without a focus, the playing row gets it */
@@ -102,10 +95,7 @@ export class ListView {
     if (playing >= 0) channels.center(playing);
 
     const isActing = isMarked && focused?.dataset.liveAction !== undefined;
-    morph(
-      container,
-      listMarkup({ ...this.context, rail, channels, failedLogos: this.failedLogos }, isActing),
-    );
+    morph(container, listMarkup({ ...this.context, rail, channels }, isActing));
 
     const hasFocus = [rail.afterDrawing(), channels.afterDrawing()].includes(true);
     editor.syncEpgPickerScroll();

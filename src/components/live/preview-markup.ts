@@ -7,15 +7,14 @@ import type { Programme } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import { type ChannelVersionGroup, guideChannelForGroup } from '../../services/stations/station-versions';
 import { readLiveResolution, resolutionSize } from '../../services/stations/stream-resolutions';
+import { channelPlate } from '../channels/channel-logos';
 import { PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
-import { renderLogo } from './row-markup';
 
 export interface PreviewedChannel {
   channel: Channel;
   name: string;
   station: ChannelVersionGroup | null;
-  failedLogos: ReadonlySet<string>;
 }
 
 export function renderPreviewPane(previewed: PreviewedChannel | null): SafeMarkup {
@@ -32,7 +31,7 @@ export function renderPreviewPane(previewed: PreviewedChannel | null): SafeMarku
   </div>`;
 }
 
-function infoMarkup({ channel, name, station, failedLogos }: PreviewedChannel): SafeMarkup {
+function infoMarkup({ channel, name, station }: PreviewedChannel): SafeMarkup {
   const versions = station?.versions.length ?? 0;
   const hasVersions = station !== null && versions > 1;
   const guideChannel =
@@ -41,9 +40,9 @@ function infoMarkup({ channel, name, station, failedLogos }: PreviewedChannel): 
   const next = guideChannel ? epgStore.getUpcoming(guideChannel, 1)[0] : null;
   return html`<div class="preview-info" data-key="preview-info">
     <div class="preview-heading">
-      ${renderLogo(channel, name, failedLogos)}
+      ${channelPlate(channel, name)}
       <div>
-        <h2 class="preview-name">${name}</h2>
+        <h2 class="preview-name" dir="auto">${name}</h2>
         <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>
       </div>
     </div>
@@ -65,6 +64,6 @@ function programmeMarkup(when: 'now' | 'next', label: string, { start, stop, tit
   return html`<div class="preview-programme is-${when}" data-key="preview-${when}">
     <span class="preview-when">${label}</span>
     <span class="preview-time">${formatClock(start)} – ${formatClock(stop)}</span>
-    <p class="preview-title">${title}</p>
+    <p class="preview-title" dir="auto">${title}</p>
   </div>`;
 }

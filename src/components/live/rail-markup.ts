@@ -34,7 +34,7 @@ export function railMarkup(view: RailView): SafeMarkup {
     <div class="group-rail-count">${translatePlural('channel.count', view.channelCount)}</div>
     ${tabs.length > 1 ? tabsMarkup(tabs, view.playlist) : null}
     <div class="group-rail-window">
-      <div class="region-header" data-key="region-header" aria-hidden="true">${regionHeader}</div>
+      <div class="region-header" data-key="region-header" dir="auto" aria-hidden="true">${regionHeader}</div>
       <div class="group-list" data-key="group-list">${view.rows}</div>
     </div>
   </div>`;
@@ -44,7 +44,7 @@ function tabsMarkup(tabs: readonly PlaylistTab[], selected: string): SafeMarkup 
   const all = { id: '', name: translate('common.all') };
   return html`<div class="source-tabs" data-key="source-tabs">${[all, ...tabs].map(
     ({ id, name }) => html`<button type="button" class="source-tab ${id === selected ? 'active' : ''}"
-      data-key="tab:${id}" data-focusable data-playlist="${id}" tabindex="-1">${name}</button>`,
+      data-key="tab:${id}" data-focusable data-playlist="${id}" dir="auto" tabindex="-1">${name}</button>`,
   )}</div>`;
 }
 
@@ -58,7 +58,7 @@ function toggleRow({ id, label }: GroupEntry, place: SafeMarkup, isOn: boolean):
   return html`<div class="group-row view-toggle ${isOn ? 'is-on' : ''}" data-key="g:${id}" data-focusable
     data-live-view-toggle role="checkbox" aria-checked="${isOn}" ${place}>
     <span class="view-toggle-mark">${raw(CHECK_ICON)}</span>
-    <span class="group-name">${label}</span>
+    <span class="group-name" dir="auto">${label}</span>
   </div>`;
 }
 
@@ -83,7 +83,7 @@ function renderGroup(
     ${
       isProviderGroup && editor.isGroupRenaming(key)
         ? html`<input class="group-name-field" type="text" value="${label}">`
-        : html`<span class="group-name">${label}</span>`
+        : html`<span class="group-name" dir="auto">${label}</span>`
     }
     ${expandable ? html`<span class="group-caret ${expanded ? 'is-open' : ''}">${raw(CHEVRON_LEFT_ICON)}</span>` : null}
     <span class="group-count">${countOf(entry)}</span>

@@ -1,0 +1,35 @@
+import '../../../css/channel-row.css';
+import { expect, test, vi } from 'vitest';
+import { newChannel } from '../../services/playlist/channel';
+import { html } from '../toolkit/html';
+import { morph } from '../toolkit/morph';
+import { LateLogos, onLogoFailure } from './channel-logos';
+import { channelRow } from './channel-row';
+
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
+
+test('logos come into a moving panel when it stands still, and a broken one is asked for once', async () => {
+  const panel = document.body.appendChild(document.createElement('div'));
+  const late = new LateLogos(() => panel);
+  const draw = () => {
+    const rows = [PICTURE, '/no-such-logo.png'].map((logo, index) => {
+      const channel = { ...newChannel(`Channel ${index}`, 'http://tv.example'), logo };
+      return channelRow({ channel, index, name: channel.name }, html`data-key="${index}"`, late);
+    });
+    morph(panel, html`${rows}`);
+  };
+  const failed = vi.fn(draw);
+  onLogoFailure(failed);
+  const pictures = () => [...panel.querySelectorAll('img')].map(({ src }) => src);
+
+  late.hold();
+  draw();
+  expect(pictures()).toEqual([]);
+  late.load(panel.children);
+  await vi.waitFor(() => expect(pictures()).toEqual([PICTURE]));
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledOnce());
+  expect(panel.querySelectorAll('[data-logo-src]')).toHaveLength(0);
+  late.hold();
+  draw();
+  expect(pictures()).toEqual([]);
+});

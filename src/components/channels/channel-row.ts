@@ -1,0 +1,93 @@
+/**
+ * The row that stands for a channel wherever channels are listed: number, logo, name, what is on, health. A list sets
+ * its sizes by the custom properties that `css/channel-row.css` begins with.
+ */
+
+import { translate } from '../../i18n/translate';
+import type { RecentCatchupItem } from '../../services/channels/recently-watched';
+import { formatPlaybackTime } from '../../services/guide/guide-clock';
+import { channelHealth } from '../../services/health/channel-health';
+import type { Channel } from '../../services/playlist/channel';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { channelPlate, type LateLogos } from './channel-logos';
+
+export interface ChannelRow {
+  channel: Channel;
+  /** In the channel store; the number of a channel is one higher. */
+  index: number;
+  /** Of the channel, its station, or the programme that can be resumed. */
+  name: string;
+  /** The second line: what is on now, mostly. */
+  detail?: string;
+  /** Stands behind the name. */
+  badge?: { text: string; kind?: 'is-subtle' | 'is-catchup' };
+  /** Seen part of a programme from the archive, 0 to 100. */
+  seen?: number;
+  isFavorite?: boolean;
+  isPlaying?: boolean;
+  /** More classes of the row. */
+  states?: string;
+  /** Takes the place of the name. */
+  field?: SafeMarkup;
+  /** More marks at the end of the row. */
+  marks?: readonly (SafeMarkup | null)[];
+}
+
+const HEALTH_LABELS = {
+  healthy: 'channel.healthHealthy',
+  suspect: 'channel.healthSuspect',
+  unavailable: 'channel.healthUnavailable',
+} as const;
+
+/**
+ * @param attributes of the row's element: its key, its place, what a click on it means
+ * @param late in a panel that moves: its logos come when it stands still
+ */
+export function channelRow(row: ChannelRow, attributes: SafeMarkup, late?: LateLogos): SafeMarkup {
+  const { channel, index, name, detail, badge, seen, isFavorite, isPlaying, states = '', field, marks } = row;
+  const star = isFavorite ? html`<span class="channel-star">&#9733; </span>` : null;
+  return html`<div class="channel-row ${isPlaying ? 'playing' : ''} ${states}" data-focusable ${attributes}>
+    <span class="channel-number">${index + 1}</span>
+    ${channelPlate(channel, name, late)}
+    <div class="channel-texts">
+      <div class="channel-heading">
+        ${field ?? line('channel-name', html`${star}${name}`)}
+        ${badge ? html`<span class="channel-badge ${badge.kind ?? ''}" dir="auto">${badge.text}</span>` : null}
+      </div>
+      ${detail && line('channel-detail', detail)}
+      ${seen === undefined ? null : html`<div class="channel-progress"><div style="width:${seen}%"></div></div>`}
+    </div>
+    ${marks}
+    ${seen === undefined ? healthDot(channel) : null}
+    <span class="channel-playing">&#9654;</span>
+  </div>`;
+}
+
+/** The programme of a channel's archive that the viewer has left unfinished. */
+export function resumeRow({ channel, channelIndex: index, progress }: RecentCatchupItem): ChannelRow {
+  const { title, position, duration, progStart, progEnd } = progress;
+  const length = duration > 0 ? duration : Math.max(1, (progEnd - progStart) / 1000);
+  return {
+    channel,
+    index,
+    name: title || channel.name,
+    detail: translate('channel.resumeAt', {
+      channel: channel.name,
+      position: formatPlaybackTime(position),
+    }),
+    badge: { text: translate('common.catchup'), kind: 'is-catchup' },
+    seen: Math.round(Math.min(1, Math.max(0, position / length)) * 100),
+  };
+}
+
+/** A line that can run through its box when it is too long; the text inside is what moves. */
+function line(name: string, text: SafeMarkup | string): SafeMarkup {
+  return html`<div class="${name}" dir="auto" data-line><span>${text}</span></div>`;
+}
+
+function healthDot(channel: Channel): SafeMarkup | null {
+  const status = channelHealth.getRecord(channel)?.status;
+  if (!status) return null;
+  const label = translate(HEALTH_LABELS[status]);
+  return html`<span class="channel-health is-${status}" role="img" title="${label}" aria-label="${label}"></span>`;
+}
