@@ -78,15 +78,13 @@ export class Screens {
   readonly epgGrid = new EpgGrid(pageElement('view-epg'), { onRevealTabBar: () => this.tabBar.focus() });
   readonly reminderManager = new ReminderManager(pageElement('view-reminders'));
 
-  readonly settings = new SettingsView(
-    pageElement('view-settings'),
-    (result) => onSettingsSaved(this.app, result),
-    () => this.channelIndexesChanged(),
-    () => this.app.views.open('reminders'),
-    () => void this.firstRunSetup.start(true),
-    (payload) => this.app.setupReload.addPhoneSource(payload),
-    () => this.app.welcomeFlow.openWelcome(),
-  );
+  readonly settings = new SettingsView(pageElement('view-settings'), {
+    onSave: (result) => onSettingsSaved(this.app, result),
+    onChannelsChanged: () => this.channelIndexesChanged(),
+    onManageReminders: () => this.app.views.open('reminders'),
+    onRunSetup: () => void this.firstRunSetup.start(true),
+    onPhoneSource: (payload) => this.app.setupReload.addPhoneSource(payload),
+  });
 
   readonly sidebar = new Sidebar(pageElement('view-player'), {
     getCurrentIndex: () => this.player.getCurrentIndex(),

@@ -8,12 +8,13 @@ import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
 import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
 import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
+import { bindFormKeys } from '../toolkit/form-keys';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { type EnteredValues, type EntryMode, enteredSource } from './entered-source';
-import { bindFormKeys } from './form-keys';
+
 import { buildWelcomeWall } from './poster-wall';
 import { type FormStatus, type WelcomeAction, type WelcomeStep, welcomeMarkup } from './welcome-markup';
 

@@ -1,106 +1,164 @@
-/** The settings page. So far it holds the viewer's services: they can be added and removed, and setup run again. */
+/** The settings page. Most of what is chosen here holds from "Save Changes" on. */
 
-import type { MessageKey } from '../../i18n/messages/en';
-import { translate } from '../../i18n/translate';
+import { applyTextSize, previewTheme } from '../../services/appearance/theme-service';
+import { channelStore } from '../../services/channels/channel-store';
 import type { PairingPayload } from '../../services/pairing/pairing-payload';
-import { type PlaylistSource, sourceDisplayName } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';
+import {
+  audioLanguagesPickerConfig,
+  liveCountriesPickerConfig,
+  type PickerConfig,
+} from '../onboarding/picker-configs';
+import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import { html } from '../toolkit/html';
+import { query } from '../toolkit/elements';
+import { chooseToggleOption, Dropdowns } from '../toolkit/form-controls';
+import { bindFormKeys } from '../toolkit/form-keys';
 import type { KeyAction } from '../toolkit/key-action';
-import { morph } from '../toolkit/morph';
+import type { NavDirection } from '../toolkit/nav-geometry';
+import { PinPrompt } from '../toolkit/pin-prompt';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { showToast } from '../toolkit/toast';
+import { CategoryRail } from './category-rail';
+import { GuideCorrections } from './guide-corrections';
+import { HiddenVersions } from './hidden-versions';
+import { ParentalSettings } from './parental';
+import { rowPeer } from './row-peer';
+import { saveSettings, saveShowHidden } from './save-settings';
+import { audioLanguagesSummary, countriesSummary, remindersLabel, settingsPageMarkup } from './settings-page';
 import type { SettingsResult } from './settings-result';
+import { SourceEditor } from './source-editor';
+import { SubtitleSlots } from './subtitle-slots';
+import { DataTools } from './tools';
 
-const KINDS: Record<NonNullable<PlaylistSource['source']>, MessageKey> = {
-  url: 'settings.kindPlaylistLink',
-  xtream: 'settings.kindXtream',
-  upload: 'settings.kindFile',
-};
+export interface SettingsHandlers {
+  /** The page is left, or something that it changed at once wants the application to follow. */
+  onSave(result: SettingsResult): unknown;
+  /** The channel list was made anew. */
+  onChannelsChanged(): void;
+  onManageReminders(): void;
+  onRunSetup(): void;
+  onPhoneSource(payload: PairingPayload): void;
+}
 
-type SettingsAppView = Pick<
-  AppView,
-  'render' | 'handleAction' | 'isPromptVisible' | 'dismissPrompt' | 'restoreFocusRing'
->;
+/** How far Down scrolls where no control follows. */
+const SCROLL_SHARE = 0.8;
 
-export class SettingsView implements SettingsAppView {
-  private readonly nav: SpatialNavigator;
-  private readonly prompt = new ConfirmationPrompt();
+export class SettingsView implements AppView {
+  readonly nav: SpatialNavigator;
+  /** Questions and pickers that lie over the page; each takes every key while it is open. */
+  readonly confirmationPrompt = new ConfirmationPrompt();
+  readonly pinPrompt = new PinPrompt();
+  readonly lockPicker = new ChecklistPicker();
+  private readonly picker = new ChecklistPicker();
+
+  private readonly rail: CategoryRail;
+  private readonly dropdowns: Dropdowns;
+  /** What has more to it than a row. Each draws itself from what is stored, and knows its own controls. */
+  private readonly pieces;
+  /** Where the focus was before it went to the page's own buttons. */
+  private lastInColumn: HTMLElement | null = null;
+
+  /** What the buttons with an id of their own do. */
+  private readonly actions: Readonly<Record<string, () => void>> = {
+    'save-settings': () => this.save(),
+    'cancel-settings': () => void this.handlers.onSave('cancel'),
+    'run-setup': () => this.handlers.onRunSetup(),
+    'live-countries': () => this.chooseCountries(),
+    'audio-languages': () => this.chooseAudioLanguages(),
+    'manage-reminders': () => this.handlers.onManageReminders(),
+    'edit-channel-list': () => {
+      saveShowHidden(this.container, this.handlers.onChannelsChanged);
+      this.handlers.onSave('edit-channels');
+    },
+  };
 
   constructor(
-    private readonly container: HTMLElement,
-    private readonly onSave: (result: SettingsResult) => unknown,
-    _onChannelsChanged: () => void,
-    _onManageReminders: () => void,
-    private readonly onRunSetup: () => void,
-    _onPhoneSource: (payload: PairingPayload) => void,
-    private readonly onAddSource: () => void,
+    readonly container: HTMLElement,
+    readonly handlers: SettingsHandlers,
   ) {
-    this.nav = new SpatialNavigator(container);
+    container.setAttribute('data-self-activate', '');
+    this.nav = new SpatialNavigator(container, (element) => this.onFocus(element));
+    this.rail = new CategoryRail(container);
+    this.dropdowns = new Dropdowns(this.nav, (dropdown, value) => {
+      if (dropdown.id === 'text-size') applyTextSize(value);
+      else if (dropdown.id === 'epg-offset-source') this.pieces.corrections.update();
+    });
+    this.pieces = {
+      sources: new SourceEditor(this.nav, { onDemoAdded: () => void handlers.onSave('reload') }),
+      corrections: new GuideCorrections(container),
+      subtitles: new SubtitleSlots(this.nav),
+      hiddenVersions: new HiddenVersions(this.nav),
+      parental: new ParentalSettings(this),
+      tools: new DataTools(this),
+    };
+    bindFormKeys(this.nav, (direction) => this.moveFocus(direction));
+    container.addEventListener('click', (event) => this.onClick(event));
+    container.addEventListener('nav:unhover', () => previewTheme(this.selectedTheme));
+    container.addEventListener('input', ({ target }) => {
+      if (target instanceof HTMLInputElement && target.id === 'epg-url') {
+        this.pieces.corrections.refresh(target.value.trim());
+      }
+    });
   }
+
+  // What the application asks for
 
   get isPromptVisible(): boolean {
-    return this.prompt.visible;
+    return [this.confirmationPrompt, this.pinPrompt, this.lockPicker, this.picker].some(
+      ({ visible }) => visible,
+    );
   }
 
+  /** Draws the page from what is stored; what was changed and not saved is gone. */
   render(): void {
-    const sources = StorageService.getPlaylists();
-    const services = sources.map(
-      (source) => html`<button type="button" class="plain-row" data-key="source:${source.id}" data-focusable
-        data-source-id="${source.id}"><span class="plain-row-name">${sourceDisplayName(source)}</span
-        ><span class="plain-row-note">${translate(KINDS[source.source ?? 'url'])}</span></button>`,
-    );
-    morph(
-      this.container,
-      html`<div class="plain-page" data-nav-container>
-        <h1 class="plain-title">${translate('settings.yourServices')}</h1>
-        ${services.length > 0 ? services : html`<p class="plain-text">${translate('settings.noServices')}</p>`}
-        <div class="plain-actions">
-          <button type="button" class="plain-button" id="add-service" data-focusable>${translate(
-            'settings.addService',
-          )}</button>
-          <button type="button" class="plain-button" id="run-setup" data-focusable>${translate(
-            'settings.runSetup',
-          )}</button>
-        </div>
-      </div>`,
-    );
+    this.container.innerHTML = settingsPageMarkup(this.pieces).value;
     this.nav.focusFirst();
   }
 
-  /** False when Up found nothing above. */
+  /** False only when Up found nothing above. */
   handleAction(action: KeyAction): boolean {
-    if (this.prompt.handleAction(action)) return true;
+    if (this.confirmationPrompt.handleAction(action)) return true;
+    if (this.pinPrompt.visible) {
+      if (action === 'back') this.pinPrompt.cancel(); // it reads all other keys itself
+      return true;
+    }
+    if (this.lockPicker.handleAction(action) || this.picker.handleAction(action)) return true;
     switch (action) {
-      case 'select':
-        this.activate(this.nav.focused);
-        break;
       case 'up': {
-        const moved = this.nav.move('up');
-        if (!moved) this.nav.clearHighlight(); // the tab bar takes the focus
+        const moved = this.moveFocus('up');
+        if (!moved) this.clearFocusRing(); // the tab bar takes the focus
         return moved;
       }
       case 'down':
+        if (!this.moveFocus('down')) this.scrollOn();
+        break;
       case 'left':
+        this.moveLeft();
+        break;
       case 'right':
-        this.nav.move(action);
+        this.moveRight();
+        break;
+      case 'select':
+        this.select();
     }
     return true;
   }
 
+  /** Questions that only one place on the page asks for; the parental lock's stay until they are answered. */
   dismissPrompt(): void {
-    this.prompt.hide();
+    this.confirmationPrompt.hide();
+    this.picker.hide();
   }
 
   /** True when a dropdown was open. */
   dismissDropdown(): boolean {
-    return false;
+    return this.dropdowns.close();
   }
 
   clearFocusRing(): void {
     this.nav.clearHighlight();
+    previewTheme(this.selectedTheme);
   }
 
   restoreFocusRing(): void {
@@ -108,46 +166,174 @@ export class SettingsView implements SettingsAppView {
   }
 
   focusFirstSource(): void {
-    this.focusById('add-service');
+    this.rail.scrollTo('sources', 'instant');
+    this.nav.focus(this.find('#try-demo') ?? this.find('#add-service'));
   }
 
   focusRunSetup(): void {
-    this.focusById('run-setup');
+    this.nav.focus(this.find('#run-setup'));
   }
 
-  focusReminderEntry(): void {}
+  focusReminderEntry(): void {
+    const button = this.find('#manage-reminders');
+    if (button) button.textContent = remindersLabel();
+    this.nav.focus(button);
+  }
 
   startPairing(): void {}
 
   stopPairing(): void {}
 
-  private focusById(id: string): void {
-    const button = this.container.querySelector<HTMLElement>(`#${id}`);
-    if (button) this.nav.focus(button);
+  /** Draws the page anew after something that acted at once, with the column where it was. */
+  redraw(focus: string): void {
+    const top = this.rail.column?.scrollTop ?? 0;
+    this.render();
+    this.rail.column?.scrollTo({ top, behavior: 'instant' });
+    this.nav.focus(this.find(focus) ?? this.nav.focused);
   }
 
-  private activate(element: HTMLElement | null): void {
-    if (element?.id === 'add-service') this.onAddSource();
-    else if (element?.id === 'run-setup') this.onRunSetup();
-    else if (element?.dataset.sourceId) this.askToRemove(element.dataset.sourceId);
+  // Moving
+
+  private moveFocus(direction: NavDirection): boolean {
+    const { openMenu } = this.dropdowns;
+    this.nav.setRestrict(openMenu ?? this.focusedPart());
+    const moved = this.nav.move(direction);
+    this.nav.setRestrict(null);
+    return moved || openMenu !== null;
   }
 
-  private askToRemove(id: string): void {
-    const source = StorageService.getPlaylists().find((candidate) => candidate.id === id);
-    if (!source) return;
-    this.prompt.show({
-      title: sourceDisplayName(source),
-      message: '',
-      confirmLabel: translate('common.remove'),
-      cancelLabel: translate('common.cancel'),
-      onConfirm: () => this.remove(id),
-      onCancel: () => {},
+  /** Up and Down stay in the rail, in the column or among the page's own buttons. */
+  private focusedPart(): Element | null {
+    return this.nav.focused?.closest('.settings-rail, .settings-column, .settings-actions') ?? null;
+  }
+
+  private moveLeft(): void {
+    const { focused } = this.nav;
+    if (this.dropdowns.close() || !focused || focused.closest('.settings-rail')) return;
+    const isAction = focused.closest('.settings-actions') !== null;
+    this.nav.focus((isAction ? this.lastInColumn : rowPeer(focused, 'left')) ?? this.rail.activeItem);
+  }
+
+  private moveRight(): void {
+    const { focused } = this.nav;
+    if (this.dropdowns.openMenu || !focused || focused.closest('.settings-actions')) return;
+    const category = focused.dataset.settingsTarget;
+    if (category) this.enterCategory(category);
+    else this.nav.focus(rowPeer(focused, 'right') ?? this.find('#save-settings'));
+  }
+
+  private enterCategory(id: string): void {
+    const block = this.rail.block(id);
+    this.rail.scrollTo(id, 'instant');
+    this.nav.setRestrict(block);
+    const first = this.nav.getCandidates(undefined, false)[0]?.element;
+    this.nav.setRestrict(null);
+    // Among choices to the one that holds: passing over a theme changes the whole screen.
+    const choices = first?.closest<HTMLElement>('.toggle-group, .theme-grid');
+    if (first) this.nav.focus((choices && query('.active', choices)) ?? first);
+  }
+
+  /** Texts without a control are read by scrolling. */
+  private scrollOn(): void {
+    const { column } = this.rail;
+    column?.scrollBy({ top: Math.round(column.clientHeight * SCROLL_SHARE), behavior: 'smooth' });
+  }
+
+  private onFocus(element: HTMLElement | null): void {
+    previewTheme(element?.dataset.themeId ?? this.selectedTheme);
+    const category = element?.closest<HTMLElement>('[data-settings-category]')?.dataset.settingsCategory;
+    if (!category) return;
+    this.lastInColumn = element;
+    this.rail.stayWith(category);
+  }
+
+  // Choosing
+
+  private get selectedTheme(): string {
+    return this.find('.theme-swatch.active')?.dataset.themeId ?? StorageService.getTheme();
+  }
+
+  private select(): void {
+    const { focused } = this.nav;
+    if (this.dropdowns.openMenu && !this.dropdowns.openMenu.contains(focused)) this.dropdowns.focusMenu();
+    else if (focused) this.activate(focused);
+  }
+
+  private onClick({ target }: MouseEvent): void {
+    const element = target instanceof Element ? target.closest<HTMLElement>('[data-focusable]') : null;
+    if (this.dropdowns.openMenu && !this.dropdowns.openMenu.parentElement!.contains(element)) {
+      this.dropdowns.close();
+    }
+    if (!element) return;
+    this.nav.focus(element);
+    this.activate(element);
+  }
+
+  private activate(element: HTMLElement): void {
+    if (this.dropdowns.activate(element)) return;
+    if (Object.values(this.pieces).some((piece) => piece.activate(element))) return;
+    const action = this.actions[element.id];
+    if (action) action();
+    else if (element.dataset.settingsTarget) this.rail.scrollTo(element.dataset.settingsTarget);
+    else if (element.matches('.toggle-option, .theme-swatch')) chooseToggleOption(element);
+    else if (element instanceof HTMLInputElement) element.focus();
+  }
+
+  private save(): void {
+    const result = saveSettings({
+      page: this.container,
+      guideOffsets: this.pieces.corrections.offsets,
+      subtitleLanguages: this.pieces.subtitles.read(),
+      onChannelsChanged: this.handlers.onChannelsChanged,
+    });
+    if (result) this.handlers.onSave(result);
+  }
+
+  private chooseCountries(): void {
+    this.ask(
+      '#live-countries',
+      liveCountriesPickerConfig(StorageService.getLiveCountries()),
+      (selection, changed) => {
+        if (!changed) return;
+        void channelStore.setLiveCountries(selection).then(() => {
+          this.handlers.onChannelsChanged();
+          this.showText('#live-countries', countriesSummary());
+        });
+      },
+    );
+  }
+
+  private chooseAudioLanguages(): void {
+    this.ask('#audio-languages', audioLanguagesPickerConfig(), (selection) => {
+      // Another order is another choice here, which the picker doesn't tell.
+      const before = StorageService.getAudioLanguages() ?? StorageService.getSubtitleLanguagePriority();
+      if (selection?.join() === before.join()) return;
+      StorageService.setAudioLanguages(selection);
+      this.showText('#audio-languages', audioLanguagesSummary());
     });
   }
 
-  private remove(id: string): void {
-    const others = StorageService.getPlaylists().filter((source) => source.id !== id);
-    if (StorageService.setPlaylists(others)) this.onSave('reload');
-    else showToast(translate('app.saveFailed'));
+  /** Opens a picker; the focus returns to the button that asked for it. */
+  private ask(
+    button: string,
+    config: PickerConfig,
+    onDone: (selection: string[] | null, changed: boolean) => void,
+  ): void {
+    this.picker.show({
+      ...config,
+      onDone: (selection, changed) => {
+        onDone(selection, changed);
+        this.nav.focus(this.find(button));
+      },
+    });
+  }
+
+  private showText(selector: string, text: string): void {
+    const element = this.find(selector);
+    if (element) element.textContent = text;
+  }
+
+  private find(selector: string): HTMLElement | null {
+    return query(selector, this.container);
   }
 }

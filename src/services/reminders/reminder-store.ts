@@ -35,6 +35,13 @@ export class ReminderStore {
 
   backfillSourceIds(): void {}
 
+  /** The viewer shifted guides: reminders of their programmes move along. Offsets in minutes by guide address. */
+  migrateEpgOffsets(
+    _old: Readonly<Record<string, number>>,
+    _new: Readonly<Record<string, number>>,
+    _guideUrlByChannelKey: ReadonlyMap<string, string>,
+  ): void {}
+
   resolveLaunchChannel(_params: unknown): number {
     return -1;
   }

@@ -37,7 +37,7 @@ export interface SettingRow<T> {
 
 /**
  * What follows when another value is saved: the sources and guides are loaded anew, the channel list is made anew
- * from what is loaded, usage data that waits to be sent is thrown away. Everything else is read when it is needed.
+ * from what is loaded, usage data that waits to be sent goes. Everything else is read when it is needed.
  */
 export type SettingConsequence = 'reload' | 'channels' | 'usage';
 

@@ -3,23 +3,27 @@
  * without opening it first; Enter, Tab and the up and down arrows lead on.
  */
 
-import { queryAll } from '../toolkit/elements';
-import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { queryAll } from './elements';
+import type { SpatialNavigator } from './spatial-navigator';
 
-export function bindFormKeys(nav: SpatialNavigator): void {
+type Move = (direction: 'up' | 'down') => unknown;
+
+/** @param move what an arrow does that leaves a field */
+export function bindFormKeys(nav: SpatialNavigator, move: Move = (direction) => nav.move(direction)): void {
   // Before everything else: an opening letter is neither a channel number nor anything to log.
-  window.addEventListener('keydown', (event) => onKeyDown(event, nav), { capture: true });
+  window.addEventListener('keydown', (event) => onKeyDown(event, nav, move), { capture: true });
 }
 
-function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator): void {
+function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator, move: Move): void {
   const { focused } = nav;
   if (event.isComposing || !focused?.checkVisibility()) return;
+  if (document.activeElement !== focused && !focused.classList.contains('focused')) return; // another part has it
   if (event.key === 'Tab') {
     event.preventDefault();
     leave(focused);
     focusNeighbour(nav, focused, event.shiftKey ? -1 : 1);
   } else if (focused instanceof HTMLInputElement) {
-    if (document.activeElement === focused) onFieldKey(event, nav, focused);
+    if (document.activeElement === focused) onFieldKey(event, nav, move, focused);
     else if (isWriting(event)) {
       event.stopPropagation();
       focused.focus(); // in time for the letter to land there
@@ -27,7 +31,7 @@ function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator): void {
   }
 }
 
-function onFieldKey(event: KeyboardEvent, nav: SpatialNavigator, field: HTMLInputElement): void {
+function onFieldKey(event: KeyboardEvent, nav: SpatialNavigator, move: Move, field: HTMLInputElement): void {
   switch (event.key) {
     case 'Enter':
       leave(field);
@@ -37,7 +41,7 @@ function onFieldKey(event: KeyboardEvent, nav: SpatialNavigator, field: HTMLInpu
     case 'ArrowDown':
       event.preventDefault();
       leave(field);
-      nav.move(event.key === 'ArrowUp' ? 'up' : 'down');
+      move(event.key === 'ArrowUp' ? 'up' : 'down');
       break;
     case 'Escape':
       leave(field);
@@ -55,6 +59,6 @@ function leave(element: HTMLElement): void {
 }
 
 function focusNeighbour(nav: SpatialNavigator, element: HTMLElement, step: 1 | -1): void {
-  const all = queryAll('[data-focusable]', nav.container);
+  const all = queryAll('[data-focusable]', nav.container).filter((other) => other.checkVisibility());
   nav.focus(all.at((all.indexOf(element) + step) % all.length) ?? null);
 }

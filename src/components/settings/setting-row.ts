@@ -1,0 +1,84 @@
+/** A row of the settings page, and a setting's row from its description. */
+
+import { translate } from '../../i18n/translate';
+import type { Setting, SettingRow } from '../../services/storage/settings/setting';
+import { SETTINGS } from '../../services/storage/settings/settings';
+import { StorageService } from '../../services/storage/storage-service';
+import { query } from '../toolkit/elements';
+import { controlValue, dropdownMarkup, textFieldMarkup, toggleGroupMarkup } from '../toolkit/form-controls';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { themeGridMarkup } from './theme-swatch';
+
+/** Settings that have a row, in the order of the page. */
+export const PAGE_SETTINGS = (Object.values(SETTINGS) as Setting<unknown>[]).filter(({ row }) => row);
+
+export interface RowText {
+  /** Empty where the button says it all. */
+  title: string;
+  hint?: string | undefined;
+}
+
+/** What the row is about on the left, its controls on the right. */
+export function rowMarkup({ title, hint }: RowText, controls: SafeMarkup | null): SafeMarkup {
+  return html`<div class="settings-row">
+    <div class="settings-row-text">${title ? html`<p class="settings-row-title">${title}</p>` : null}${
+      hint ? html`<p class="settings-row-hint">${hint}</p>` : null
+    }</div>
+    ${controls ? html`<div class="settings-row-controls">${controls}</div>` : null}
+  </div>`;
+}
+
+export function buttonMarkup(id: string, label: string, look: '' | 'is-danger' | 'is-main' = ''): SafeMarkup {
+  return html`<button type="button" class="settings-button ${look}" id="${id}" data-focusable>${label}</button>`;
+}
+
+/** Rows that belong together. */
+export function groupMarkup(rows: unknown, title = '', id = ''): SafeMarkup {
+  return html`${title ? html`<h3 class="settings-group-title">${title}</h3>` : null}
+    <div class="settings-group" ${id ? html`id="${id}"` : null}>${rows}</div>`;
+}
+
+export function settingRows(category: SettingRow<unknown>['category']): SafeMarkup[] {
+  return PAGE_SETTINGS.filter(({ row }) => row!.category === category).map((setting) => settingRow(setting));
+}
+
+/** The row of a setting as it is stored. */
+export function settingRow<T>(setting: Setting<T>, text: Partial<RowText> = {}): SafeMarkup {
+  const { label, hint, look } = setting.row!;
+  const title = text.title ?? translate(label);
+  const control = settingControl(setting, StorageService.readSetting(setting), title);
+  if (look === 'swatches') return html`<div class="settings-row is-wide">${control}</div>`;
+  return rowMarkup({ title, hint: text.hint ?? (hint && translate(hint)) }, control);
+}
+
+/** What the page shows for a setting; undefined when it shows none. */
+export function shownValue<T>(setting: Setting<T>, page: HTMLElement): T | undefined {
+  const shown = controlValue(query(`#${setting.row!.control}`, page));
+  if (shown === null) return undefined;
+  if (!setting.choices) return setting.read(shown.trim());
+  return setting.choices.find((choice) => choiceId(choice) === shown);
+}
+
+function settingControl<T>({ choices, row }: Setting<T>, value: T, name: string): SafeMarkup {
+  const { control, look, choiceLabel } = row!;
+  if (!choices) {
+    return textFieldMarkup(html`id="${control}"`, {
+      value: String(value),
+      placeholder: 'http://…/guide.xml',
+      name,
+    });
+  }
+  const current = choiceId(value);
+  if (look === 'swatches') return themeGridMarkup(control, current);
+  const options = choices.map((choice) => ({
+    value: choiceId(choice),
+    label: choiceLabel?.(choice) ?? choiceId(choice),
+  }));
+  return look === 'dropdown'
+    ? dropdownMarkup(control, options, current)
+    : toggleGroupMarkup(control, options, current);
+}
+
+function choiceId(value: unknown): string {
+  return typeof value === 'boolean' ? (value ? 'on' : 'off') : String(value);
+}

@@ -1,0 +1,232 @@
+/** The sources as the settings page shows them, and the records that come of what the viewer typed there. */
+
+import { translate } from '../../i18n/translate';
+import {
+  hostLabel,
+  isSourceEnabled,
+  newPlaylistId,
+  type PlaylistSource,
+  sourceDisplayName,
+} from '../../services/sources/playlist-source';
+import {
+  matchesXtreamAccount,
+  normalizeLiveOutput,
+  normalizeXtreamBaseUrl,
+  parseXtreamPlaylistUrl,
+  type XtreamCredentials,
+} from '../../services/streams/xtream-urls';
+import { query, queryAll } from '../toolkit/elements';
+import {
+  controlValue,
+  dropdownMarkup,
+  type TextFieldOptions,
+  textFieldMarkup,
+} from '../toolkit/form-controls';
+import { html, type SafeMarkup } from '../toolkit/html';
+
+const HIDDEN_PASSWORD = '••••••';
+
+export interface StatusText {
+  text: string;
+  kind: 'ok' | 'err' | '';
+}
+
+const NO_STATUS: StatusText = { text: '', kind: '' };
+
+// Drawing
+
+export function xtreamCardMarkup(source: PlaylistSource): SafeMarkup {
+  const { id, name, url, xtream } = source;
+  const formats = [
+    { value: 'ts', label: translate('settings.streamFormatTs') },
+    { value: 'm3u8', label: translate('settings.streamFormatHls') },
+    { value: 'auto', label: translate('settings.streamFormatAuto') },
+  ];
+  const format = dropdownMarkup(`xtream-output-${id}`, formats, normalizeLiveOutput(xtream?.liveOutput));
+  return cardMarkup(source, 'xtream', NO_STATUS, [
+    field('name', translate('settings.label'), {
+      value: name ? sourceDisplayName({ name, url }) : '',
+      placeholder: translate('settings.myProvider'),
+      name: translate('settings.accountLabel'),
+    }),
+    field('url', translate('settings.serverUrl'), { value: url, placeholder: 'http://host:port' }),
+    field('username', translate('settings.username'), { value: xtream?.username ?? '' }),
+    field('password', translate('settings.password'), { value: xtream?.password ?? '', type: 'password' }),
+    fieldRow(translate('settings.streamFormat'), format),
+  ]);
+}
+
+export function playlistEntryMarkup(source: PlaylistSource, status: StatusText = NO_STATUS): SafeMarkup {
+  const { name = '', url } = source;
+  const masked = maskUrlPassword(url);
+  return cardMarkup(source, 'url', status, [
+    field('name', translate('settings.name'), {
+      value: name,
+      placeholder: translate('settings.myPlaylist'),
+      name: translate('settings.playlistName'),
+    }),
+    fieldRow(
+      translate('settings.url'),
+      textFieldMarkup(html`data-field="url" data-url="${url}" data-masked="${masked}"`, {
+        value: masked,
+        placeholder: 'http://…/playlist.m3u',
+        name: translate('settings.playlistUrl'),
+      }),
+    ),
+  ]);
+}
+
+/** The field is left or entered: the password in the address shows only while the viewer writes there. */
+export function showRealUrl(field: HTMLInputElement, isReal: boolean): void {
+  const url = playlistUrl(field);
+  const masked = maskUrlPassword(url);
+  field.dataset.url = url;
+  field.dataset.masked = masked;
+  field.value = isReal ? url : masked;
+}
+
+export function maskUrlPassword(url: string): string {
+  return url.replace(/([?&](?:password|pass|pwd)=)[^&#]*/gi, `$1${HIDDEN_PASSWORD}`);
+}
+
+/** The address that the field means: bullets stand for the one that was there. */
+export function playlistUrl({ value, dataset }: HTMLInputElement): string {
+  const typed = value.trim();
+  return (typed === dataset.masked?.trim() ? (dataset.url ?? '') : typed).trim();
+}
+
+export function setSwitch(button: HTMLElement, isOn: boolean): void {
+  button.dataset.enabled = String(isOn);
+  button.setAttribute('aria-pressed', String(isOn));
+  button.textContent = translate(isOn ? 'settings.on' : 'settings.off');
+  button.closest('.source-card')?.classList.toggle('is-off', !isOn);
+}
+
+export function showStatus(card: HTMLElement, { text, kind }: StatusText): void {
+  const status = query('.source-status', card);
+  if (!status) return;
+  status.textContent = text;
+  status.className = `source-status ${kind && `is-${kind}`}`;
+}
+
+function cardMarkup(
+  source: PlaylistSource,
+  kind: 'xtream' | 'url',
+  status: StatusText,
+  fields: readonly SafeMarkup[],
+): SafeMarkup {
+  const isOn = isSourceEnabled(source);
+  const label = translate(kind === 'xtream' ? 'settings.kindXtream' : 'settings.kindPlaylistLink');
+  return html`<div class="settings-group source-card ${isOn ? '' : 'is-off'}" data-source-entry="${kind}"
+    data-id="${source.id}">
+    ${fields}
+    <div class="source-foot">
+      <button type="button" class="settings-button" data-source-action="check" data-focusable>${translate(
+        'settings.check',
+      )}</button>
+      <button type="button" class="settings-button" data-source-action="remove" data-focusable>${translate(
+        'common.remove',
+      )}</button>
+      <p class="source-status ${status.kind && `is-${status.kind}`}" data-status-for="${source.id}"
+        role="status">${status.text}</p>
+    </div>
+    <div class="source-head"><span class="source-kind">${label}</span><button type="button"
+      class="source-switch" data-source-action="switch" data-enabled="${isOn}" data-focusable
+      aria-pressed="${isOn}">${translate(isOn ? 'settings.on' : 'settings.off')}</button></div>
+  </div>`;
+}
+
+function field(name: string, label: string, options: TextFieldOptions): SafeMarkup {
+  return fieldRow(label, textFieldMarkup(html`data-field="${name}"`, { name: label, ...options }));
+}
+
+function fieldRow(label: string, control: SafeMarkup): SafeMarkup {
+  return html`<div class="source-field"><span class="source-field-label">${label}</span>${control}</div>`;
+}
+
+// Reading
+
+/** What stands in a field, without blanks around it. */
+export function fieldText(card: HTMLElement, name: string): string {
+  return fieldOf(card, name)?.value.trim() ?? '';
+}
+
+/** The login that an account's card holds; a password may begin or end with a blank. */
+export function cardCredentials(card: HTMLElement): XtreamCredentials | null {
+  const baseUrl = fieldText(card, 'url');
+  const username = fieldText(card, 'username');
+  const password = fieldOf(card, 'password')?.value ?? '';
+  return baseUrl && username && password ? { baseUrl, username, password } : null;
+}
+
+export function cardPlaylistUrl(card: HTMLElement): string {
+  const url = fieldOf(card, 'url');
+  return url ? playlistUrl(url) : '';
+}
+
+export interface SourceRecords {
+  sources: PlaylistSource[];
+  /** Links that turned out to be accounts. */
+  converted: number;
+  /** Cards of links that give the same channels as an account, with its name. */
+  doubles: { card: HTMLElement; account: string }[];
+}
+
+/** The list to store: links, then accounts, then the uploads that are stored already. Incomplete cards are left out. */
+export function readSources(page: HTMLElement, stored: readonly PlaylistSource[]): SourceRecords {
+  const accounts = queryAll('[data-source-entry="xtream"]', page).flatMap((card) => accountOf(card) ?? []);
+  const links: PlaylistSource[] = [];
+  const doubles: SourceRecords['doubles'] = [];
+  const typed = accounts.length;
+  for (const card of queryAll('[data-source-entry="url"]', page)) {
+    const url = cardPlaylistUrl(card);
+    if (!url) continue;
+    const name =
+      fieldText(card, 'name') || translate('settings.playlistDefault', { number: links.length + 1 });
+    const known = accounts.find((account) => belongsTo(url, account));
+    const login = known ? null : parseXtreamPlaylistUrl(url);
+    if (known) doubles.push({ card, account: sourceDisplayName(known) });
+    if (login) accounts.push(accountRecord(card, name, login));
+    else links.push(withEnabledFlag(card, { id: idOf(card), name, url, source: 'url' }));
+  }
+  const uploads = stored.filter(({ source }) => source === 'upload');
+  return { sources: [...links, ...accounts, ...uploads], converted: accounts.length - typed, doubles };
+}
+
+/** Whether a link gives the channels of this account. */
+export function belongsTo(url: string, { url: baseUrl, xtream }: PlaylistSource): boolean {
+  return xtream !== undefined && matchesXtreamAccount(url, { baseUrl, username: xtream.username });
+}
+
+function accountOf(card: HTMLElement): PlaylistSource | null {
+  const login = cardCredentials(card);
+  if (!login) return null;
+  const liveOutput = normalizeLiveOutput(controlValue(query('.dropdown', card)));
+  const name = fieldText(card, 'name') || hostLabel(normalizeXtreamBaseUrl(login.baseUrl));
+  return accountRecord(card, name, { ...login, liveOutput });
+}
+
+function accountRecord(card: HTMLElement, name: string, login: XtreamCredentials): PlaylistSource {
+  const { baseUrl, username, password } = login;
+  return withEnabledFlag(card, {
+    id: idOf(card),
+    name,
+    url: normalizeXtreamBaseUrl(baseUrl),
+    source: 'xtream',
+    xtream: { username, password, liveOutput: normalizeLiveOutput(login.liveOutput) },
+  });
+}
+
+/** Only "off" is written down. */
+function withEnabledFlag(card: HTMLElement, source: PlaylistSource): PlaylistSource {
+  const isOff = query('[data-enabled]', card)?.dataset.enabled === 'false';
+  return isOff ? { ...source, enabled: false } : source;
+}
+
+function idOf({ dataset }: HTMLElement): string {
+  return dataset.id || newPlaylistId();
+}
+
+function fieldOf(card: HTMLElement, name: string): HTMLInputElement | null {
+  return query<HTMLInputElement>(`[data-field="${name}"]`, card);
+}

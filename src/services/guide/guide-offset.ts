@@ -1,0 +1,26 @@
+/** Shifts of guide times as the viewer reads them. Minutes. */
+
+import { translate } from '../../i18n/translate';
+
+/** "+1 h 30 min", "-45 min". */
+export function formatEpgOffset(offset: number): string {
+  if (offset === 0) return translate('settings.offsetZero');
+  const hours = Math.floor(Math.abs(offset) / 60);
+  const minutes = Math.abs(offset) % 60;
+  const parts = [
+    ...(hours ? [`${hours} ${translate('settings.offsetHours')}`] : []),
+    ...(minutes ? [`${minutes} ${translate('settings.offsetMinutes')}`] : []),
+  ];
+  return `${offset < 0 ? '-' : '+'}${parts.join(' ')}`;
+}
+
+/** "UTC+05:30" */
+export function formatUtcOffset(offset: number): string {
+  return offset === 0 ? 'UTC' : `UTC${offset < 0 ? '-' : '+'}${formatHours(Math.abs(offset))}`;
+}
+
+/** Minutes since midnight as "05:30". */
+export function formatHours(minutes: number): string {
+  const digits = (value: number) => String(value).padStart(2, '0');
+  return `${digits(Math.floor(minutes / 60))}:${digits(minutes % 60)}`;
+}
