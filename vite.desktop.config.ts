@@ -3,6 +3,7 @@ import { defineConfig } from 'vite';
 /** Builds the programs that open the window; the page itself is built by vite.config.ts. */
 export default defineConfig({
   publicDir: false,
+  envPrefix: 'ORVU_',
   build: {
     outDir: 'dist',
     emptyOutDir: false, // the page lies in it

@@ -2,28 +2,38 @@
 
 import { spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
-import { PAGE_ORIGIN, startAppServer } from './app-server.ts';
-import { type AppWindow, WINDOW_PATH } from './app-window.ts';
-import { prepareProfile } from './browser-preferences.ts';
+import { startAppServer } from './app-server.ts';
 import { DevToolsPipe } from './devtools-pipe.ts';
 import type { HostRequest } from './frame.ts';
-import { openInSystemBrowser } from './open-link.ts';
-import { PAGE_SWITCHES } from './page-switches.ts';
+import { prepareBrowserProfile } from './profile.ts';
 import {
+  type AppWindow,
+  BROWSER_ORIGIN,
   externalLink,
   MediaAccounts,
   mayNavigate,
+  NoWindowError,
   PAGE_HEIGHT,
   PAGE_WIDTH,
+  WINDOW_PATH,
   withOwnUserAgent,
 } from './window-rules.ts';
 
-interface PausedRequest {
-  requestId: string;
-  resourceType: string;
-  frameId: string;
-  request: { url: string; headers: Record<string, string> };
-}
+/**
+ * Browser switches that give the page what the application needs: providers send no cross-origin headers and
+ * often plain http, playback starts by itself, films offer their other sound tracks, and nothing slows down
+ * behind other windows.
+ */
+export const PAGE_SWITCHES: readonly string[] = [
+  '--disable-web-security',
+  '--allow-running-insecure-content',
+  '--autoplay-policy=no-user-gesture-required',
+  '--enable-blink-features=AudioVideoTracks',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-features=LocalNetworkAccessChecks,Translate',
+];
 
 export interface BrowserWindowOptions {
   /** The browser's program file. */
@@ -34,11 +44,15 @@ export interface BrowserWindowOptions {
   switches?: readonly string[];
 }
 
+/** Fails with a `NoWindowError` when the browser ends before its window is there. */
 export async function openBrowserWindow(options: BrowserWindowOptions): Promise<AppWindow> {
   const { browser, appDir, profile, openLink = openInSystemBrowser, switches = [] } = options;
-  const server = await startAppServer(appDir);
-  const isRoot = process.getuid?.() === 0;
-  prepareProfile(profile);
+  prepareBrowserProfile(profile);
+  let answerPage = () => {};
+  const until = new Promise<void>((resolve) => {
+    answerPage = resolve;
+  });
+  const server = await startAppServer(appDir, { until });
   const child = spawn(
     browser,
     [
@@ -55,27 +69,36 @@ export async function openBrowserWindow(options: BrowserWindowOptions): Promise<
       '--disable-component-update',
       '--disable-sync',
       ...switches,
-      ...(isRoot ? ['--no-sandbox'] : []),
-      `--app=${PAGE_ORIGIN}${WINDOW_PATH}`,
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      `--app=${BROWSER_ORIGIN}${WINDOW_PATH}`,
     ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
   );
-  const closed = new Promise<void>((resolve, reject) => {
-    child.on('error', reject);
-    child.on('exit', () => {
+  const closed = new Promise<void>((resolve) => {
+    const end = () => {
       server.close();
       resolve();
-    });
+    };
+    child.on('error', end);
+    child.on('exit', end);
   });
   const [, , , input, output] = child.stdio;
   const window = new BrowserWindow(new DevToolsPipe(input as Writable, output as Readable), closed, openLink);
-  await Promise.race([window.attach(), closed]);
+  const attached = window.attach().catch((error: unknown) => {
+    child.kill();
+    throw error;
+  });
+  const isOpen = await Promise.race([attached.then(() => true), closed.then(() => false)]);
+  if (!isOpen) throw new NoWindowError('The browser could not open a window.');
+  answerPage();
   return window;
 }
 
 class BrowserWindow implements AppWindow {
   private targetId = '';
   private sessionId = '';
+  /** The frame of the page; what lies deeper was embedded by it. */
+  private pageFrame = '';
   private readonly accounts = new MediaAccounts();
 
   constructor(
@@ -84,21 +107,30 @@ class BrowserWindow implements AppWindow {
     private readonly openLink: (url: string) => void,
   ) {}
 
-  /** Waits for the window and takes its requests and wishes. */
+  /** Waits for the window, before it has loaded anything, and takes its requests and wishes. */
   async attach(): Promise<void> {
     const { browser } = this;
     const found = new Promise<string>((resolve) => {
-      browser.on('Target.targetCreated', (params) => {
-        const { targetId, type } = params.targetInfo as { targetId: string; type: string };
+      browser.on('Target.targetCreated', ({ targetInfo }) => {
+        const { targetId, type, url } = targetInfo as { targetId: string; type: string; url: string };
         if (type !== 'page') return;
         if (this.targetId === '') {
           this.targetId = targetId;
           resolve(targetId);
+        } else if (!url.startsWith('devtools://')) {
+          // An ordinary browser window, where every page could read every other: not with our switches.
+          browser.send('Target.closeTarget', { targetId }).catch(() => {});
         }
       });
     });
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId === this.targetId) this.close();
+    });
+    // Storage that the browser never cleans up by itself; the page asks for it at its start.
+    await browser.send('Browser.setPermission', {
+      origin: BROWSER_ORIGIN,
+      permission: { name: 'persistent-storage' },
+      setting: 'granted',
     });
     await browser.send('Target.setDiscoverTargets', { discover: true });
     const { sessionId } = await browser.send('Target.attachToTarget', {
@@ -166,8 +198,8 @@ class BrowserWindow implements AppWindow {
     return true;
   }
 
-  private async passRequest({ requestId, resourceType, request }: PausedRequest): Promise<void> {
-    if (resourceType === 'Document' && !mayNavigate(request.url, PAGE_ORIGIN)) {
+  private async passRequest({ requestId, resourceType, frameId, request }: PausedRequest): Promise<void> {
+    if (resourceType === 'Document' && !this.mayLoad(request.url, frameId)) {
       await this.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
@@ -178,7 +210,33 @@ class BrowserWindow implements AppWindow {
     await this.send('Fetch.continueRequest', { requestId, ...(headers && { headers }) }).catch(() => {});
   }
 
+  private mayLoad(url: string, frameId: string): boolean {
+    const isWindow = frameId === this.targetId; // a target and its outermost frame share their id
+    if (!isWindow) this.pageFrame ||= frameId;
+    return mayNavigate(url, BROWSER_ORIGIN, !isWindow && frameId !== this.pageFrame);
+  }
+
   private send(method: string, params?: Record<string, unknown>): Promise<Record<string, unknown>> {
     return this.browser.send(method, params, this.sessionId);
   }
+}
+
+interface PausedRequest {
+  requestId: string;
+  resourceType: string;
+  frameId: string;
+  request: { url: string; headers: Record<string, string> };
+}
+
+/** Opens a web address in the browser that the system prefers. */
+function openInSystemBrowser(url: string): void {
+  const [program, ...args] =
+    process.platform === 'darwin'
+      ? ['open', url]
+      : process.platform === 'win32'
+        ? ['rundll32', 'url.dll,FileProtocolHandler', url] // one argument, never through a shell
+        : ['xdg-open', url];
+  const child = spawn(program as string, args, { stdio: 'ignore', detached: true });
+  child.on('error', () => console.error('No browser could be opened for a link.'));
+  child.unref();
 }

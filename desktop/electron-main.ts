@@ -3,22 +3,24 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { app, BrowserWindow, Menu, net, protocol, screen, session, shell } from 'electron';
-import { resolveAppFile } from './app-files.ts';
-import { WINDOW_PATH } from './app-window.ts';
-import { profileFolder } from './profile-folder.ts';
+import { resolveAppFile } from './app-server.ts';
+import { profileFolder } from './profile.ts';
 import {
+  ELECTRON_ORIGIN,
   externalLink,
   hostKey,
   MediaAccounts,
   mayNavigate,
   PAGE_HEIGHT,
   PAGE_WIDTH,
+  WINDOW_PATH,
   withOwnUserAgent,
 } from './window-rules.ts';
 
 const APP_DIR = join(dirname(fileURLToPath(import.meta.url)), 'app');
-const SCHEME = 'app';
-const ORIGIN = `${SCHEME}://orvu`;
+const SCHEME = new URL(ELECTRON_ORIGIN).protocol.slice(0, -1);
+/** All that the page and its trailers may use beyond the ordinary. */
+const PERMISSIONS: ReadonlySet<string> = new Set(['persistent-storage', 'mediaKeySystem', 'fullscreen']);
 const IS_MAC = process.platform === 'darwin';
 
 // A standard and secure origin gives the page its storage, its worker and its requests.
@@ -47,6 +49,7 @@ if (app.requestSingleInstanceLock()) {
     );
     serveApp();
     completeRequests();
+    limitPermissions();
     createWindow();
   });
 } else {
@@ -75,6 +78,13 @@ function completeRequests(): void {
   });
 }
 
+function limitPermissions(): void {
+  session.defaultSession.setPermissionRequestHandler((_page, permission, answer) =>
+    answer(PERMISSIONS.has(permission)),
+  );
+  session.defaultSession.setPermissionCheckHandler((_page, permission) => PERMISSIONS.has(permission));
+}
+
 function createWindow(): BrowserWindow {
   const room = screen.getPrimaryDisplay().workAreaSize;
   const window = new BrowserWindow({
@@ -97,7 +107,10 @@ function createWindow(): BrowserWindow {
     },
   });
   const { webContents } = window;
-  window.once('ready-to-show', () => window.show());
+  window.once('ready-to-show', () => {
+    window.show();
+    process.send?.('open'); // to the program that started this one
+  });
   webContents.on('before-input-event', (event, input) => {
     if (input.type !== 'keyDown') return;
     const use = hostKey(input, { isMac: IS_MAC, isPackaged: app.isPackaged });
@@ -112,10 +125,10 @@ function createWindow(): BrowserWindow {
     return { action: 'deny' };
   });
   webContents.on('will-frame-navigate', (event) => {
-    // The page's own frame is one level down; what it embeds may go where it likes.
+    // The page's own frame is one level down; what lies deeper was embedded by it.
     const isPage = event.isMainFrame || event.frame?.parent === webContents.mainFrame;
-    if (isPage && !mayNavigate(event.url, ORIGIN)) event.preventDefault();
+    if (!mayNavigate(event.url, ELECTRON_ORIGIN, !isPage)) event.preventDefault();
   });
-  void window.loadURL(`${ORIGIN}${WINDOW_PATH}`);
+  void window.loadURL(`${ELECTRON_ORIGIN}${WINDOW_PATH}`);
   return window;
 }

@@ -1,6 +1,7 @@
-/** Finds an installed Chromium, Chrome or Edge: a setting first, then the usual names and places. */
+/** What this machine has to draw a window with. */
 
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { delimiter, join } from 'node:path';
 
 const NAMES = [
@@ -26,13 +27,33 @@ const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
     ]),
 };
 
-/** The browser's program file, or null when none is installed. `ORVU_BROWSER` names another one. */
+/** False where windows have nowhere to open. */
+export function hasDisplay(env: NodeJS.ProcessEnv = process.env, platform = process.platform): boolean {
+  return platform === 'darwin' || platform === 'win32' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+}
+
+/**
+ * The program file of a Chromium, Chrome or Edge, or null: the one that `ORVU_BROWSER` names, else an installed one,
+ * else the download of `playwright-core`.
+ */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   const onPath = (env.PATH ?? '')
     .split(delimiter)
     .flatMap((folder) => NAMES.map((name) => join(folder, name)));
   const candidates = [env.ORVU_BROWSER ?? '', ...onPath, ...(PLACES[process.platform] ?? [])];
-  return candidates.find((file) => file !== '' && isProgram(file)) ?? null;
+  return candidates.find(isProgram) ?? [downloadedBrowser()].find(isProgram) ?? null;
+}
+
+/** Where `playwright-core` puts its browser; empty when the package isn't there, as in a packaged application. */
+function downloadedBrowser(): string {
+  try {
+    const { chromium } = createRequire(import.meta.url)(
+      'playwright-core',
+    ) as typeof import('playwright-core');
+    return chromium.executablePath();
+  } catch {
+    return '';
+  }
 }
 
 function isProgram(file: string): boolean {

@@ -3,7 +3,7 @@
  * window allows, in the middle, with black bands where the window has another shape.
  */
 
-import { fitScale, hostKey } from './window-rules.ts';
+import { BROWSER_ORIGIN, ELECTRON_ORIGIN, fitScale, hostKey, isBrowserKey } from './window-rules.ts';
 
 /** What the page asks of the desktop. Absent where the window sees keys and links itself. */
 export type HostRequest = { open: string } | { toggle: 'full-screen' };
@@ -34,17 +34,21 @@ function focusPage(): void {
 /** Leaving closes this window, not the frame. */
 function adopt(page: Window): void {
   page.close = () => window.close();
-  if (window.askOrvuHost) guardPage(page);
+  if (!window.askOrvuHost) return;
+  guardKeys(page);
+  guardLinks(page);
 }
 
 /** An ordinary browser would search, print or open windows of its own; a television doesn't. */
-function guardPage(page: Window): void {
+function guardKeys(page: Window): void {
   const isMac = navigator.platform.startsWith('Mac');
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey: control, metaKey: meta, shiftKey: shift, altKey: alt } = event;
-    const use = hostKey({ key, control, meta, shift, alt }, { isMac, isPackaged: false });
+    const pressed = { key, control, meta, shift, alt };
+    const use = hostKey(pressed, { isMac, isPackaged: false });
     if (use === null) {
-      if ((isMac ? meta : control) && 'dghjopsu+-=0'.includes(key.toLowerCase())) event.preventDefault();
+      const inTextField = (event.target as Element).matches?.('input, textarea') ?? false;
+      if (isBrowserKey(pressed, { isMac, inTextField })) event.preventDefault();
       return;
     }
     event.stopImmediatePropagation();
@@ -53,7 +57,15 @@ function guardPage(page: Window): void {
     event.preventDefault();
     if (event.type === 'keydown' && !event.repeat) ask({ toggle: use });
   };
+  const onWheel = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault(); // would zoom
+  };
   page.addEventListener('keydown', onKey, true);
+  page.addEventListener('wheel', onWheel, { capture: true, passive: false });
+}
+
+/** Links and new windows go to the system's browser. */
+function guardLinks(page: Window): void {
   page.addEventListener('contextmenu', (event) => event.preventDefault());
   page.addEventListener(
     'click',
@@ -81,6 +93,8 @@ frame.addEventListener('load', () => {
   if (frame.contentWindow) adopt(frame.contentWindow);
   focusPage();
 });
+if (window.askOrvuHost) guardKeys(window); // until the page has the keys
 fitPage();
-window.orvuHost = true;
+// Where no window could open, an ordinary browser shows the same frame.
+window.orvuHost = [BROWSER_ORIGIN, ELECTRON_ORIGIN].includes(window.origin);
 frame.src = '../index.html';

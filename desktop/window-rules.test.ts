@@ -3,6 +3,7 @@ import {
   externalLink,
   fitScale,
   hostKey,
+  isBrowserKey,
   MediaAccounts,
   mayNavigate,
   withOwnUserAgent,
@@ -32,6 +33,30 @@ test.each([
   ['F12', plain, { isPackaged: true }, null],
 ] as const)('key %s with %o on %o: %s', (key, modifiers, host, use) => {
   expect(hostKey({ key, ...modifiers }, { isMac: false, isPackaged: false, ...host })).toBe(use);
+});
+
+const alt = { ...plain, alt: true };
+const mac = { isMac: true };
+const field = { inTextField: true };
+
+test.each([
+  ['n', control, {}, true],
+  ['Delete', { ...control, shift: true }, field, true], // clears the browser's data
+  ['F7', plain, field, true],
+  ['F4', alt, {}, false],
+  ['w', control, field, false],
+  ['ArrowLeft', alt, field, true], // goes back
+  ['Escape', { ...plain, shift: true }, {}, true], // the task manager
+  ['Escape', plain, {}, false],
+  ['v', control, field, false],
+  ['v', control, {}, true],
+  ['ArrowLeft', { ...control, shift: true }, field, false],
+  ['@', { ...control, alt: true }, field, false], // AltGr
+  ['n', { ...plain, meta: true }, mac, true],
+  ['q', { ...plain, meta: true }, mac, false],
+  ['@', alt, { ...mac, ...field }, false],
+] as const)('the browser would use %s with %o (%o) for itself: %s', (key, modifiers, host, isBrowsers) => {
+  expect(isBrowserKey({ key, ...modifiers }, { isMac: false, inTextField: false, ...host })).toBe(isBrowsers);
 });
 
 test.each([

@@ -1,4 +1,29 @@
-/** What the desktop window decides about size, keys, links and navigation, whoever draws it. */
+/** What holds for the application's one window, whoever draws it: Electron, or a browser that is installed anyway. */
+
+import { ENDPOINTS } from '../src/config/endpoints.ts';
+
+export interface AppWindow {
+  /** Brings the window to the front, also from the task bar. */
+  raise(): void;
+  close(): void;
+  readonly closed: Promise<void>;
+}
+
+/** No window can open here. The message says why, in a sentence for the person who started the application. */
+export class NoWindowError extends Error {
+  override readonly name = 'NoWindowError';
+}
+
+/** The page's origin in Electron. */
+export const ELECTRON_ORIGIN = 'app://orvu';
+/**
+ * The page's origin in a browser's window. The browser is told to find this name at the server's port, so the
+ * origin, and with it everything the page has stored, stays the same whatever port is free. `.localhost` counts
+ * as secure.
+ */
+export const BROWSER_ORIGIN = 'http://orvu.localhost';
+/** The page stands in a frame of its own; this is the document around it. */
+export const WINDOW_PATH = '/desktop/window.html';
 
 export const PAGE_WIDTH = 1920;
 export const PAGE_HEIGHT = 1080;
@@ -29,9 +54,30 @@ export function hostKey(
   return controlF && !isMac ? 'full-screen' : null;
 }
 
-/** The page never leaves its origin. */
-export function mayNavigate(url: string, origin: string): boolean {
-  return url.startsWith(`${origin}/`);
+/**
+ * True for the keys with which a browser would search, print, zoom, go back or open windows of its own. What edits
+ * a text field and what closes the window stays.
+ */
+export function isBrowserKey(
+  { key, control, meta, shift, alt }: PressedKey,
+  { isMac, inTextField }: { isMac: boolean; inTextField: boolean },
+): boolean {
+  if (/^(F\d+|Browser\w+|Launch\w+)$/.test(key)) return !(alt && key === 'F4');
+  if (!control && !meta && !alt) return shift && key === 'Escape';
+  const command = isMac ? meta && !control : control && !meta;
+  if (command && !alt && (isMac ? /^[hmqw]$/i : /^w$/i).test(key)) return false;
+  if (!inTextField) return true;
+  // Characters and moves that need Option; characters that need AltGr, which some systems tell as Control and Alt.
+  if (isMac ? !meta : control && alt && key.length === 1) return false;
+  const edits = shift
+    ? /^([vz]|Arrow\w+|Home|End)$/i
+    : /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert)$/i;
+  return !(command && !alt && edits.test(key));
+}
+
+/** The window and its page never leave their origin; what the page embeds is a trailer. */
+export function mayNavigate(url: string, origin: string, isEmbedded = false): boolean {
+  return url.startsWith(`${origin}/`) || (isEmbedded && url.startsWith(`${ENDPOINTS.trailerUrl}/`));
 }
 
 /** The address to open in the system's browser; null for everything that is no web page. */

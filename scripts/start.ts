@@ -1,11 +1,11 @@
 /** `npm start`: builds the application when its sources are newer, and opens its window. */
 
-import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { findBrowser } from '../desktop/find-browser.ts';
-import { findElectron } from '../desktop/find-electron.ts';
-import { buildAll, ROOT } from './build.ts';
+import { findElectron } from '../desktop/electron-window.ts';
+import { hasDisplay } from '../desktop/find-browser.ts';
+import { buildAll, provideBrowser, ROOT } from './prepare.ts';
 
 const PROGRAM = join(ROOT, 'dist', 'main.js');
 const SOURCES = [
@@ -20,19 +20,16 @@ function newestChange(path: string): number {
   return Math.max(facts.mtimeMs, ...inside);
 }
 
-function run(...args: string[]): number {
-  return spawnSync(process.execPath, args, { stdio: 'inherit' }).status ?? 1;
-}
-
 const built = statSync(PROGRAM, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 if (SOURCES.some((source) => newestChange(join(ROOT, source)) > built)) {
   console.log('Building Orvu …');
   await buildAll();
 }
+if (hasDisplay() && !findElectron()) provideBrowser();
 
-const electronSetup = join(ROOT, 'node_modules', 'electron', 'install.js');
-if (!findBrowser() && !findElectron() && existsSync(electronSetup)) {
-  console.log('No browser found that could draw the window: downloading one …');
-  run(electronSetup);
-}
-process.exitCode = run(PROGRAM);
+const program = spawn(process.execPath, [PROGRAM], { stdio: 'inherit' });
+// It ends in its own time, and this with it.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill(signal));
+program.on('exit', (code) => {
+  process.exitCode = code ?? 1;
+});

@@ -1,11 +1,10 @@
 /** `npm test`: everything that has to hold, from lint to the built application in a real browser. */
 
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findBrowser } from '../desktop/find-browser.ts';
-import { ROOT } from './build.ts';
+import { provideBrowser, ROOT } from './prepare.ts';
 
 /** The tools' own programs: the links to them would need a shell on Windows. */
 const TOOLS = {
@@ -19,18 +18,6 @@ const reports = mkdtempSync(join(tmpdir(), 'orvu-tests-'));
 interface Outcome {
   passed: number;
   failed: number;
-}
-
-/** The tests run in an installed browser. Debian's is fetched; elsewhere a person has to do it. */
-function provideBrowser(): boolean {
-  if (findBrowser()) return true;
-  const canInstall = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0;
-  if (canInstall) {
-    console.log('Installing Chromium …');
-    const install = 'apt-get update -q && DEBIAN_FRONTEND=noninteractive apt-get install -qy chromium';
-    spawnSync('sh', ['-c', install], { stdio: ['ignore', 'ignore', 'inherit'] });
-  }
-  return findBrowser() !== null;
 }
 
 /** Runs one tool. It prints only when it fails, unless told to show everything. */

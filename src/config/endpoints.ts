@@ -12,6 +12,7 @@ declare global {
     readonly ORVU_DEMO_PASSWORD?: string;
     readonly ORVU_TMDB_URL?: string;
     readonly ORVU_TMDB_IMAGES_URL?: string;
+    readonly ORVU_TRAILER_URL?: string;
     readonly ORVU_SUBTITLES_URL?: string;
     readonly ORVU_SUBTITLES_KEY?: string;
   }
@@ -32,6 +33,8 @@ export interface Endpoints {
   readonly demoPassword: string;
   readonly tmdbUrl: string;
   readonly tmdbImagesUrl: string;
+  /** The player for trailers, the only foreign page that may stand in ours. */
+  readonly trailerUrl: string;
   readonly subtitlesUrl: string;
   readonly subtitlesKey: string;
 }
@@ -44,6 +47,7 @@ export const ENDPOINTS: Endpoints = {
   demoPassword: import.meta.env.ORVU_DEMO_PASSWORD ?? '',
   tmdbUrl: address(import.meta.env.ORVU_TMDB_URL, 'https://api.themoviedb.org/3'),
   tmdbImagesUrl: address(import.meta.env.ORVU_TMDB_IMAGES_URL, 'https://image.tmdb.org'),
+  trailerUrl: address(import.meta.env.ORVU_TRAILER_URL, 'https://www.youtube-nocookie.com'),
   subtitlesUrl: address(import.meta.env.ORVU_SUBTITLES_URL, 'https://api.opensubtitles.com/api/v1'),
   subtitlesKey: import.meta.env.ORVU_SUBTITLES_KEY ?? '',
 };

@@ -25,9 +25,10 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
-import { type AppServer, PAGE_ORIGIN, startAppServer } from '../../desktop/app-server.ts';
+import { type AppServer, startAppServer } from '../../desktop/app-server.ts';
+import { PAGE_SWITCHES } from '../../desktop/browser-window.ts';
 import { findBrowser } from '../../desktop/find-browser.ts';
-import { PAGE_SWITCHES } from '../../desktop/page-switches.ts';
+import { BROWSER_ORIGIN } from '../../desktop/window-rules.ts';
 
 export interface OpenOptions {
   /** The built page's folder. */
@@ -128,7 +129,7 @@ export class App {
         }
       }, stored);
     }
-    await this.page.goto(`${PAGE_ORIGIN}/index.html`);
+    await this.page.goto(`${BROWSER_ORIGIN}/index.html`);
   }
 
   /** Ends the browser and opens the application again with everything it stored. */

@@ -1,8 +1,10 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { build } from 'vite';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openBrowserWindow } from '../../desktop/browser-window.ts';
 import { findBrowser } from '../../desktop/find-browser.ts';
 import { startProvider } from '../provider/provider.ts';
 
@@ -12,14 +14,25 @@ const PAGE = (provider: string) => `<!doctype html><title>Page</title>
 <script>
   const marked = parent.orvuHost;
   const report = (facts) => fetch('${provider}/report?' + new URLSearchParams(facts));
+  const frame = (address) => new Promise((done) => {
+    const element = document.createElement('iframe');
+    element.onload = () => done(element.contentWindow);
+    element.src = address;
+    document.body.append(element);
+  });
   onload = () => setTimeout(async () => {
+    frame('${provider}/foreign');
+    await frame('${provider}/trailers/1');
+    // A frame of its own has the browser's own way to open a window.
+    const opened = (await frame('about:blank')).open('${provider}/window');
+    while (!opened.closed) await new Promise((done) => setTimeout(done, 20));
     await fetch('${provider}/stream', { headers: { 'X-Orvu-User-Agent': 'Old Set-Top Box' } });
     await fetch('${provider}/private/list', { headers: { Authorization: 'Basic YTpi' } });
     const video = document.createElement('video');
     video.src = '${provider}/private/film.mp4';
     await new Promise((done) => (video.onerror = done));
     const { width } = parent.document.querySelector('iframe').getBoundingClientRect();
-    await report({ marked, page: innerWidth + 'x' + innerHeight, scale: (width / 1920).toFixed(4) });
+    await report({ marked, page: innerWidth + 'x' + innerHeight, scale: (width / 1920).toFixed(4), kept: await navigator.storage.persist() });
     document.querySelector('#link').click();
     window.open('mailto:someone@example.com');
     location.href = '${provider}/elsewhere';
@@ -30,8 +43,10 @@ const PAGE = (provider: string) => `<!doctype html><title>Page</title>
   }, 100);
 </script>`;
 
-test('the window keeps the page in, sends links out and closes with it', async () => {
+test('the window keeps the page in and others out, sends links out and closes with the page', async () => {
   const provider = await startProvider();
+  vi.stubEnv('ORVU_TRAILER_URL', `${provider.url}/trailers`);
+  const { openBrowserWindow } = await import('../../desktop/browser-window.ts');
   const folder = mkdtempSync(join(tmpdir(), 'orvu-window-'));
   onTestFinished(async () => {
     await provider.close();
@@ -47,16 +62,18 @@ test('the window keeps the page in, sends links out and closes with it', async (
     appDir,
     profile: join(folder, 'profile'),
     openLink,
-    switches: ['--headless', '--screen-info={1920x800}'],
+    switches: ['--headless', '--disable-popup-blocking', '--screen-info={1920x800}'],
   });
   await window.closed;
 
   const [first, last] = provider.log
     .to('/report')
     .map(({ search }) => Object.fromEntries(new URLSearchParams(search)));
-  expect(first).toEqual({ marked: 'true', page: '1920x1080', scale: '0.7407' });
+  expect(first).toEqual({ marked: 'true', page: '1920x1080', scale: '0.7407', kept: 'true' });
   expect(last).toEqual({ still: '/index.html' });
   expect(provider.log.to('/elsewhere')).toEqual([]);
+  expect(provider.log.to('/trailers/1')).toHaveLength(1);
+  expect(provider.log.to('/foreign')).toEqual([]);
   expect(openLink.mock.calls).toEqual([['https://example.com/help']]);
   const [stream] = provider.log.to('/stream');
   expect(stream?.headers).toMatchObject({ 'user-agent': 'Old Set-Top Box' });
@@ -64,3 +81,34 @@ test('the window keeps the page in, sends links out and closes with it', async (
   const [film] = provider.log.to('/private/film.mp4');
   expect(film?.headers).toMatchObject({ authorization: 'Basic YTpi' });
 });
+
+const PROGRAM_CONFIG = { configFile: 'vite.desktop.config.ts', logLevel: 'error' } as const;
+
+test.runIf(process.platform === 'linux')(
+  'without a screen the page is served until it is ended',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'orvu-served-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    await build({ ...PROGRAM_CONFIG, build: { outDir: folder } });
+    symlinkSync(resolve(process.env.ORVU_APP_DIR ?? 'dist/app'), join(folder, 'app'));
+    const { DISPLAY, WAYLAND_DISPLAY, ...env } = process.env;
+
+    const start = async () => {
+      const program = spawn(process.execPath, [join(folder, 'main.js')], { env });
+      onTestFinished(() => void program.kill('SIGKILL'));
+      let said = '';
+      program.stdout.on('data', (text) => {
+        said += text;
+      });
+      await vi.waitFor(() => expect(said).toContain('http://localhost:'), 30_000);
+      return { program, address: /http:\S+/.exec(said)?.[0] ?? '' };
+    };
+    const first = await start();
+    const second = await start();
+    expect(second.address).not.toBe(first.address);
+    expect(await (await fetch(second.address)).text()).toContain('<iframe');
+
+    first.program.kill('SIGINT');
+    expect(await once(first.program, 'exit')).toEqual([0, null]);
+  },
+);

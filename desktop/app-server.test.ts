@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { resolveAppFile } from './app-files.ts';
+import { resolveAppFile } from './app-server.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'orvu-files-'));
 const appDir = join(root, 'app');
