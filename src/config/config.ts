@@ -248,6 +248,8 @@ const values = {
     FINISH_PAD: 30,
     /** How long progress is kept when the channel names no archive length. */
     FALLBACK_RETENTION_DAYS: 7,
+    /** Of all channels together; the oldest make room. */
+    MAX_PROGRESS_ENTRIES: 500,
     CHECKPOINT_INTERVAL: 30_000,
   },
 

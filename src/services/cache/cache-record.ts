@@ -34,6 +34,8 @@ export interface CacheRecord extends CacheValue {
 }
 
 const DAY_MS = 86_400_000;
+/** Clocks are set back by so much without having been wrong. */
+const CLOCK_CORRECTION_MS = 60_000;
 export const SUBTITLE_LIFETIME_MS = 30 * DAY_MS;
 
 const LIFETIMES: Readonly<Record<CacheCategory, number>> = {
@@ -57,8 +59,20 @@ export function categoryOf(store: CacheStoreName): CacheCategory {
   return CATEGORIES[store];
 }
 
-export function isExpired(record: { expiresAt: number | null }, now: number): boolean {
-  return record.expiresAt !== null && record.expiresAt <= now;
+/** A record written in the future has expired too: the clock ran ahead then, and nobody knows its age. */
+export function isExpired(record: { expiresAt: number | null; updatedAt?: number }, now: number): boolean {
+  if (record.expiresAt === null) return false;
+  return record.expiresAt <= now || isInFuture(record.updatedAt ?? 0, now);
+}
+
+/** When the value was loaded, for callers that judge its age; long ago when the clock ran ahead then. */
+export function loadedAt(record: CacheRecord, now: number): number {
+  const time = record.timestamp ?? record.updatedAt;
+  return isInFuture(time, now) ? 0 : time;
+}
+
+function isInFuture(time: number, now: number): boolean {
+  return time > now + CLOCK_CORRECTION_MS;
 }
 
 /** Earlier versions stored values without times and size. */

@@ -106,10 +106,11 @@ export function deleteIfExpired(store: CacheStoreName, key: string): Promise<voi
   });
 }
 
-/** Fails when the database can't be used. */
+/** Without a database there is nothing to clear. Fails when it can't be cleared. */
 export function clearCacheStore(store: CacheStoreName): Promise<void> {
   return queue.run(async () => {
-    const db = await requireDb();
+    const db = await openPersistenceDb();
+    if (!db) return;
     await ensureCacheAccounting(db);
     await runTransaction(db, [store, CACHE_META_STORE], 'readwrite', async (transaction) => {
       const meta = transaction.objectStore(CACHE_META_STORE);

@@ -1,6 +1,7 @@
 /** Whatever the catalogue services keep, under keys of their own. */
 
 import { CONFIG } from '../../config/config';
+import { loadedAt } from './cache-record';
 import { cacheDelete, cacheGet, cachePut, listCacheKeys } from './cache-storage';
 
 export interface CachedCatalogValue<T> {
@@ -14,7 +15,7 @@ const STORE = 'catalog-cache';
 /** However old it is; the caller knows what it stored. */
 export async function readCatalogCache<T = unknown>(key: string): Promise<CachedCatalogValue<T> | null> {
   const record = await cacheGet(STORE, key);
-  return record && { key, timestamp: record.timestamp ?? record.updatedAt, data: record.data as T };
+  return record && { key, timestamp: loadedAt(record, Date.now()), data: record.data as T };
 }
 
 /** True when stored. A lifetime of null never ends. */

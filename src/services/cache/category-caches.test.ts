@@ -57,3 +57,13 @@ test('stream types of earlier versions move over, unless they are old or known b
   expect(mimes).toEqual(['application/dash+xml', 'video/mp2t', null, null]);
   expect(localStorage.getItem('iptv_stream_mimes')).toBeNull();
 });
+
+test('what was written while the clock ran ahead has no age that counts', async () => {
+  vi.setSystemTime(Date.now() + 365 * DAY);
+  await writeSubtitleCache('s', 'Hello');
+  await writeStreamMime('m', 'video/mp2t');
+  await writeCatalogCache('films', [1]);
+  vi.useRealTimers();
+  expect([await readSubtitleCache('s'), await readStreamMime('m')]).toEqual([null, null]);
+  expect(await readCatalogCache('films')).toEqual({ key: 'films', timestamp: 0, data: [1] });
+});

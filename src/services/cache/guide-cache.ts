@@ -1,6 +1,7 @@
 /** The guide of each source, by its address. */
 
 import type { GuideData } from '../guide/guide-types';
+import { loadedAt } from './cache-record';
 import { cacheDelete, cacheGet, cachePut } from './cache-storage';
 import { isPackedEpg, packEpg, unpackEpg } from './packed-guide';
 
@@ -18,7 +19,8 @@ const STORE = 'epg-cache';
 export async function readEpgCache(url: string): Promise<CachedGuide | null> {
   const record = await cacheGet(STORE, url);
   if (!record) return null;
-  const { timestamp = record.updatedAt, data, filter } = record;
+  const { data, filter } = record;
+  const timestamp = loadedAt(record, Date.now());
   return { url, timestamp, data: isPackedEpg(data) ? unpackEpg(data) : (data as GuideData), filter };
 }
 

@@ -59,6 +59,9 @@ test('a list fits only the sources it came from, and only so long', async () => 
   await flushPlaylistCacheWrites();
   expect(await readPlaylistCache()).toBeNull();
   expect(await readPlaylistCache(true)).not.toBeNull();
+  schedulePlaylistCacheWrite(channels(1), [], Date.now() + 365 * 86_400_000); // the clock ran ahead
+  await flushPlaylistCacheWrites();
+  expect(await readPlaylistCache()).toBeNull();
 
   localStorage.setItem('iptv_playlists', '[{"id":"new"}]');
   expect(await readPlaylistCache(true)).toBeNull();

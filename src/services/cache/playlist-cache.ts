@@ -82,7 +82,7 @@ export async function expirePlaylistCache(): Promise<void> {
   if (!(await expirePlaylistHead())) await clearPlaylistCache();
 }
 
-/** Fails when the database can't be used. */
+/** Without a database there is nothing to clear. Fails when it can't be cleared. */
 export async function clearPlaylistCache(): Promise<void> {
   stopWriting();
   try {

@@ -34,7 +34,7 @@ export async function writeStreamMime(key: string, mime: string): Promise<void> 
   if (key && mime) await putStreamMime(key, { mime, updatedAt: Date.now() });
 }
 
-/** Fails when the database can't be used. */
+/** Without a database there is nothing to clear. Fails when it can't be cleared. */
 export function clearStreamMimeCache(): Promise<void> {
   return clearCacheStore(STORE);
 }

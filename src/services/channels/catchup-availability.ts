@@ -10,10 +10,11 @@ import type { XtreamArchiveListing } from '../xtream/xtream-records';
 export type ArchiveAvailability = ReadonlyMap<number, boolean> | null;
 
 /**
- * "gone": the archive doesn't hold the programme any more. "unreachable": the channel has no archive address at
- * the moment, as when its provider didn't answer during the last refresh; it may be back with the next one.
+ * "gone": the provider doesn't list the programme any more. "outdated": it is too old by this device's clock, which
+ * may be wrong. "unreachable": the channel has no archive address at the moment, as when its provider didn't answer
+ * during the last refresh; it may be back with the next one.
  */
-export type ArchiveState = 'available' | 'gone' | 'unreachable';
+export type ArchiveState = 'available' | 'gone' | 'outdated' | 'unreachable';
 
 type ListingsRequest = (accountId: string, streamId: string) => Promise<XtreamArchiveListing[] | null>;
 
@@ -65,7 +66,7 @@ export class CatchupAvailability {
 
   stateOf(channel: Channel, startMs: number, now = Date.now()): ArchiveState {
     if (!channel.catchupSource) return 'unreachable';
-    if (channel.catchupDays > 0 && startMs < now - channel.catchupDays * DAY_MS) return 'gone';
+    if (channel.catchupDays > 0 && startMs < now - channel.catchupDays * DAY_MS) return 'outdated';
     const availability = this.getCached(channel, now);
     return availability && !hasArchive(availability, Math.floor(startMs / 1000)) ? 'gone' : 'available';
   }

@@ -66,14 +66,14 @@ test('lists stations and unfinished programmes, newest first', () => {
   expect(recentlyWatched.getItems('another source')).toEqual([]);
 });
 
-test('forgets a programme that left the archive, but not while the archive is out of reach', () => {
+test('hides a programme that is too old by the clock or out of reach, and keeps its place', () => {
   const old = channel('Old');
   const unreachable = channel('Away', { catchupSource: '' });
   channels = [old, unreachable];
   watched(old, now - 8 * DAY);
   watched(unreachable, start);
   expect(recentlyWatched.getItems()).toEqual([]);
-  expect(StorageService.getAllCatchupProgress()).toMatchObject([{ channelKey: streamKey(unreachable) }]);
+  expect(StorageService.getAllCatchupProgress()).toHaveLength(2);
 
   unreachable.catchupSource = 'http://tv.example/archive';
   expect(recentlyWatched.getItems()).toMatchObject([{ kind: 'catchup', channelIndex: 1 }]);

@@ -81,7 +81,7 @@ function findChannel(key: string, playlistId?: string): Pick<RecentItem, 'channe
   return { channel: found.channel, channelIndex: found.index };
 }
 
-/** Forgets the progress of a programme that is gone for good, but not while the archive is out of reach. */
+/** Forgets the progress of a programme that the provider says is gone. */
 function isInArchive(channel: Channel, { channelKey, progStart }: CatchupProgress): boolean {
   const state = catchupAvailability.stateOf(channel, progStart);
   if (state === 'gone') StorageService.clearCatchupProgress(channelKey, progStart);

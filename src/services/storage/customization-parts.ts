@@ -3,12 +3,27 @@
  * everything else together.
  */
 
-import { type ChannelCustomizationRecord, newCustomizationRecord } from '../channels/customization-record';
-import { asRecord, isRecord } from './settings/stored-values';
+import {
+  type ChannelCustomizationRecord,
+  type ChannelOverride,
+  type GroupOverride,
+  newCustomizationRecord,
+} from '../channels/customization-record';
+import { asRecord, isRecord, textsOf } from './settings/stored-values';
 
 const META = 'meta';
 const CHANNEL = 'channel:';
 const GROUP = 'group:';
+
+type OverrideFields = Required<ChannelOverride & GroupOverride>;
+const OVERRIDE_TYPES: Readonly<Record<keyof OverrideFields, 'boolean' | 'string' | 'number'>> = {
+  hidden: 'boolean',
+  locked: 'boolean',
+  name: 'string',
+  group: 'string',
+  epgChannelId: 'string',
+  epgOffsetDeltaMinutes: 'number',
+};
 
 type Meta = Omit<ChannelCustomizationRecord, 'overrides' | 'groupOverrides'>;
 
@@ -26,10 +41,18 @@ export function splitCustomization(stored: unknown): Map<string, object> {
 export function joinCustomization(parts: ReadonlyMap<string, object>): ChannelCustomizationRecord | null {
   const meta = parts.get(META);
   if (!meta) return null;
-  const record: ChannelCustomizationRecord = { ...newCustomizationRecord(), ...(meta as Meta) };
+  const { order, groupOrder, customGroups, arrangedGroups } = meta as Partial<Meta>;
+  const record: ChannelCustomizationRecord = {
+    ...newCustomizationRecord(),
+    ...meta,
+    order: textsOf(order),
+    groupOrder: textsOf(groupOrder),
+    customGroups: textsOf(customGroups),
+    ...(arrangedGroups && { arrangedGroups: textsOf(arrangedGroups) }),
+  };
   for (const [key, override] of parts) {
-    if (key.startsWith(CHANNEL)) record.overrides[key.slice(CHANNEL.length)] = override;
-    else if (key.startsWith(GROUP)) record.groupOverrides[key.slice(GROUP.length)] = override;
+    if (key.startsWith(CHANNEL)) record.overrides[key.slice(CHANNEL.length)] = sound(override);
+    else if (key.startsWith(GROUP)) record.groupOverrides[key.slice(GROUP.length)] = sound(override);
   }
   return record;
 }
@@ -47,8 +70,8 @@ export function mergeCustomization(
   if (old && recent) {
     merged.set(META, {
       ...recent,
-      order: recent.order?.length ? recent.order : (old.order ?? []),
-      groupOrder: recent.groupOrder?.length ? recent.groupOrder : (old.groupOrder ?? []),
+      order: recent.order?.length ? recent.order : textsOf(old.order),
+      groupOrder: recent.groupOrder?.length ? recent.groupOrder : textsOf(old.groupOrder),
       customGroups: union(old.customGroups, recent.customGroups),
       arrangedGroups: union(old.arrangedGroups, recent.arrangedGroups),
     });
@@ -56,8 +79,16 @@ export function mergeCustomization(
   return merged;
 }
 
-function union(first: readonly string[] = [], second: readonly string[] = []): string[] {
-  return [...new Set([...first, ...second])];
+function union(first: unknown, second: unknown): string[] {
+  return [...new Set([...textsOf(first), ...textsOf(second)])];
+}
+
+/** Without the fields that are of another type than they should be. */
+function sound(override: object): ChannelOverride & GroupOverride {
+  const entries = Object.entries(override);
+  const isSound = ([name, value]: [string, unknown]): boolean =>
+    !Object.hasOwn(OVERRIDE_TYPES, name) || typeof value === OVERRIDE_TYPES[name as keyof OverrideFields];
+  return entries.every(isSound) ? override : Object.fromEntries(entries.filter(isSound));
 }
 
 function overridesOf(stored: unknown, prefix: string): [string, object][] {

@@ -214,6 +214,42 @@ test('clearing the records forgets them in the database too', async () => {
   expect((await start()).getFavorites()).toEqual([]);
 });
 
+test('damaged values are repaired or left out, wherever they are stored', async () => {
+  const good = { id: 'a', name: 'TV', url: 'http://tv.example/list.m3u', source: 'url' };
+  const account = { id: 'b', url: 'http://tv.example', source: 'xtream' };
+  const stored = [null, 5, { id: 'x' }, account, { ...account, xtream: { username: 'u' } }, good];
+  const repairable = { url: 'http://tv.example/2', name: 7, enabled: 'yes' };
+  localStorage.setItem('iptv_playlists', JSON.stringify([...stored, repairable]));
+  const edits = {
+    version: 1,
+    order: null,
+    groupOrder: null,
+    customGroups: ['Mine', null],
+    overrides: { a: { name: null, hidden: true }, b: null },
+    groupOverrides: null,
+  };
+  localStorage.setItem('iptv_channel_custom', JSON.stringify(edits));
+  localStorage.setItem('iptv_favorites', '["a",null,{}]');
+  localStorage.setItem('iptv_recently_watched_live', '[{"channelKey":"a"},{"channelKey":"b","updatedAt":1}]');
+  localStorage.setItem('iptv_resume', JSON.stringify({ x: { name: 'Film' }, y: null, z: film }));
+
+  for (const openDb of [withoutDb, openTestDb(), openTestDb()]) {
+    const service = await start(openDb);
+    expect(service.getPlaylists()).toEqual([good, { id: expect.any(String), url: repairable.url }]);
+    expect(service.getChannelCustomization()).toEqual({
+      version: 1,
+      order: [],
+      groupOrder: [],
+      customGroups: ['Mine'],
+      overrides: { a: { hidden: true } },
+      groupOverrides: {},
+    });
+    expect(service.getFavorites()).toEqual(['a']);
+    expect(service.getRecentlyWatchedLive()).toEqual([{ channelKey: 'b', updatedAt: 1 }]);
+    expect(service.getResumeList('pl1')).toEqual([film]);
+  }
+});
+
 /** What the string store's file holds, as a browser that is killed leaves it. */
 function onDisk(): () => void {
   const saved = Object.entries(localStorage);

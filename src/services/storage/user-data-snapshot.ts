@@ -16,8 +16,8 @@ export type StoredUserRecords = Record<UserStoreName, UserDataRecord[]>;
 /** Records of a kind that this version doesn't know are left out. */
 export function recordsToSnapshot(stored: StoredUserRecords): UserDataSnapshot {
   const entries = DATASET_NAMES.map((name) => {
-    const { store, prefix } = datasetOf(name);
-    const own = stored[store].filter((record) => record.key.startsWith(prefix) && record.value != null);
+    const { store, prefix, isSound } = datasetOf(name);
+    const own = stored[store].filter((record) => record.key.startsWith(prefix) && isSound(record.value));
     return [name, new Map(own.map((record) => [record.key.slice(prefix.length), record.value]))];
   });
   return Object.fromEntries(entries) as UserDataSnapshot;

@@ -6,7 +6,7 @@
 import type { ProgrammeReminder } from '../reminders/reminder-store';
 import { joinCustomization, splitCustomization } from './customization-parts';
 import type { UserStoreName } from './persistence-db';
-import { asRecord } from './settings/stored-values';
+import { asRecord, isFiniteNumber, isRecord, isText } from './settings/stored-values';
 import {
   type AudioPreference,
   type CatchupProgress,
@@ -41,6 +41,8 @@ interface DatasetPlace<T> {
   store: UserStoreName;
   /** Every record key of the set begins with this; the entry's own key follows. */
   prefix: string;
+  /** Whether a stored value can be worked with. One that can't is left out, and stays where it is. */
+  isSound: (value: unknown) => boolean;
   indexed?: (value: T) => IndexedFields;
 }
 
@@ -53,22 +55,28 @@ export interface UserDataset<T> extends DatasetPlace<T> {
 /** Progress as it is stored: until its programme leaves the archive. */
 export type StoredCatchupProgress = CatchupProgress & { expiresAt: number };
 
+/** What makes an item key. */
+const ITEM = ['accountId', 'kind', 'itemId'];
+
 export const USER_DATASETS = {
   favorites: listSet<string>((channelKey) => channelKey, {
     legacyKey: 'favorites',
     store: 'favorites',
     prefix: 'favorite:',
+    isSound: isText,
   }),
   reminders: listSet<ProgrammeReminder>((reminder) => programmeKey(reminder.channelKey, reminder.startMs), {
     legacyKey: 'reminders',
     store: 'reminders',
     prefix: 'reminder:',
+    isSound: hasFields(['channelKey'], ['startMs']),
     indexed: (reminder) => ({ updatedAt: reminder.startMs }),
   }),
   channelCustomization: {
     legacyKey: 'channel_custom',
     store: 'channel-state',
     prefix: 'custom:',
+    isSound: isRecord,
     decode: splitCustomization,
     encode: joinCustomization,
   } as UserDataset<object>,
@@ -76,34 +84,40 @@ export const USER_DATASETS = {
     legacyKey: 'audio_prefs',
     store: 'channel-state',
     prefix: 'audio:',
+    isSound: isRecord,
   }),
   subtitlePrefs: mapSet<SubtitlePreference>(null, {
     legacyKey: 'subtitle_prefs',
     store: 'channel-state',
     prefix: 'subtitle:',
+    isSound: isRecord,
   }),
   /** Seconds. */
   subtitleOffsets: mapSet<number>(null, {
     legacyKey: 'subtitle_offsets',
     store: 'channel-state',
     prefix: 'offset:',
+    isSound: isFiniteNumber,
   }),
   resume: mapSet<ResumePoint>(itemKey, {
     legacyKey: 'resume',
     store: 'playback-progress',
     prefix: 'resume:',
+    isSound: hasFields(ITEM, ['position', 'duration', 'updatedAt']),
     indexed: ({ updatedAt }) => ({ updatedAt }),
   }),
   watchlist: mapSet<WatchlistEntry>(itemKey, {
     legacyKey: 'watchlist',
     store: 'watchlist',
     prefix: 'watch:',
+    isSound: hasFields(ITEM, ['addedAt']),
     indexed: (entry) => ({ scope: `${entry.accountId}|${entry.kind}`, updatedAt: entry.addedAt }),
   }),
   onlineSubPicks: mapSet<OnlineSubtitlePick>(null, {
     legacyKey: 'online_sub_picks',
     store: 'online-sub-picks',
     prefix: 'pick:',
+    isSound: isRecord,
   }),
   catchupProgress: mapSet<StoredCatchupProgress>(
     (progress) => programmeKey(progress.channelKey, progress.progStart),
@@ -111,6 +125,7 @@ export const USER_DATASETS = {
       legacyKey: 'catchup_progress',
       store: 'playback-progress',
       prefix: 'catchup:',
+      isSound: hasFields(['channelKey'], ['progStart', 'progEnd', 'position', 'updatedAt', 'expiresAt']),
       indexed: ({ updatedAt, expiresAt }) => ({ updatedAt, expiresAt }),
     },
   ),
@@ -118,23 +133,27 @@ export const USER_DATASETS = {
     legacyKey: 'recently_watched_live',
     store: 'recently-watched',
     prefix: 'live:',
+    isSound: hasFields(['channelKey'], ['updatedAt']),
     indexed: ({ updatedAt }) => ({ updatedAt }),
   }),
   watchHistory: mapSet<WatchHistoryEntry>(itemKey, {
     legacyKey: 'watch_history',
     store: 'recently-watched',
     prefix: 'history:',
+    isSound: hasFields(ITEM, ['watchedAt']),
     indexed: (entry) => ({ updatedAt: entry.watchedAt }),
   }),
   streamResolutions: mapSet<StreamResolution>(null, {
     legacyKey: 'stream_resolutions',
     store: 'channel-state',
     prefix: 'resolution:',
+    isSound: hasFields([], ['width', 'height']),
   }),
   versionFacts: mapSet<VersionFactsRecord>(null, {
     legacyKey: 'version_facts',
     store: 'channel-state',
     prefix: 'version-facts:',
+    isSound: isRecord,
   }),
 };
 
@@ -165,7 +184,7 @@ function listSet<T>(keyOf: (value: T) => string, place: DatasetPlace<T>): UserDa
     decode: (stored) =>
       new Map(
         (Array.isArray(stored) ? (stored as T[]) : [])
-          .filter(isPresent)
+          .filter(place.isSound)
           .map((value) => [keyOf(value), value]),
       ),
     encode: (entries) => [...entries.values()],
@@ -179,13 +198,17 @@ function mapSet<T>(keyOf: ((value: T) => string) | null, place: DatasetPlace<T>)
     decode: (stored) =>
       new Map(
         (Object.entries(asRecord(stored)) as [string, T][])
-          .filter(([, value]) => isPresent(value))
+          .filter(([, value]) => place.isSound(value))
           .map(([key, value]) => [keyOf ? keyOf(value) : key, value]),
       ),
     encode: (entries) => Object.fromEntries(entries),
   };
 }
 
-function isPresent(value: unknown): boolean {
-  return value !== null && value !== undefined && value !== '';
+/** A record with these texts and numbers. */
+function hasFields(texts: readonly string[], numbers: readonly string[]): (value: unknown) => boolean {
+  return (value) =>
+    isRecord(value) &&
+    texts.every((name) => isText(value[name])) &&
+    numbers.every((name) => isFiniteNumber(value[name]));
 }

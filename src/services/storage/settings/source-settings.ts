@@ -53,8 +53,8 @@ export function sourceList(store: SettingsStore) {
   return {
     getPlaylists(): PlaylistSource[] {
       const stored = store.get<unknown>('playlists', []);
-      const sources = Array.isArray(stored) ? (stored.filter(isRecord) as unknown as PlaylistSource[]) : [];
-      const unnamed = sources.filter((source) => !source.id);
+      const sources = Array.isArray(stored) ? stored.filter(isSource).map(repaired) : [];
+      const unnamed = sources.filter((source) => !isText(source.id));
       for (const source of unnamed) source.id = newPlaylistId();
       if (unnamed.length) store.set('playlists', sources);
       return sources;
@@ -71,6 +71,20 @@ export function sourceList(store: SettingsStore) {
       return stored;
     },
   };
+}
+
+/** Whether it can be loaded at all. */
+function isSource(stored: unknown): stored is PlaylistSource {
+  if (!isRecord(stored) || !isText(stored.url)) return false;
+  if (stored.source !== 'xtream') return true;
+  return isRecord(stored.xtream) && isText(stored.xtream.username) && isText(stored.xtream.password);
+}
+
+/** A sound source stays as it is, text for text: the cached channels are bound to that. */
+function repaired(source: PlaylistSource): PlaylistSource {
+  if (typeof source.name !== 'string') delete source.name;
+  if (source.enabled !== false) delete source.enabled;
+  return source;
 }
 
 /** Whole minutes within the limit; no entry means no shift. */

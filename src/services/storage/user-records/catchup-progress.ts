@@ -13,13 +13,15 @@ const MINUTE_MS = 60_000;
 type GuideOffsets = Readonly<Record<string, number>>;
 
 export function catchupRecords(data: UserData) {
-  const expiredKeys = (now: number): string[] =>
-    [...data.entries('catchupProgress')].filter(([, entry]) => entry.expiresAt <= now).map(([key]) => key);
+  /** What is still in an archive. The rest is only hidden, as the clock may be wrong. */
+  const current = (now: number): ReadonlyMap<string, StoredCatchupProgress> =>
+    new Map([...data.entries('catchupProgress')].filter(([, entry]) => entry.expiresAt > now));
 
-  /** What is still in an archive; the rest is forgotten on the way. */
-  const current = (now: number): ReadonlyMap<string, StoredCatchupProgress> => {
-    data.change('catchupProgress', [], expiredKeys(now));
-    return data.entries('catchupProgress');
+  const store = (key: string, progress: StoredCatchupProgress): void => {
+    const others = [...data.entries('catchupProgress')].filter(([otherKey]) => otherKey !== key);
+    others.sort(([, a], [, b]) => b.updatedAt - a.updatedAt);
+    const surplus = others.slice(CONFIG.CATCHUP.MAX_PROGRESS_ENTRIES - 1).map(([otherKey]) => otherKey);
+    data.change('catchupProgress', [[key, progress]], surplus);
   };
 
   return {
@@ -58,17 +60,12 @@ export function catchupRecords(data: UserData) {
       Array.from(current(now).values(), withoutExpiry).sort((a, b) => b.updatedAt - a.updatedAt),
 
     /** Finished programmes are kept too, so that lists can tell them from unfinished ones. */
-    setCatchupProgress(progress: CatchupProgress, archiveDays: number, now = Date.now()): void {
+    setCatchupProgress(progress: CatchupProgress, archiveDays: number): void {
       const days = archiveDays > 0 ? archiveDays : CONFIG.CATCHUP.FALLBACK_RETENTION_DAYS;
-      const expiresAt = progress.progEnd + days * DAY_MS;
       const isBegun = progress.completed || progress.position >= CONFIG.CATCHUP.RESUME_MIN_SECS;
       const key = programmeKey(progress.channelKey, progress.progStart);
-      if (isBegun && expiresAt > now) {
-        const expired = expiredKeys(now).filter((oldKey) => oldKey !== key);
-        data.change('catchupProgress', [[key, { ...progress, expiresAt }]], expired);
-      } else {
-        data.change('catchupProgress', [], [key, ...expiredKeys(now)]);
-      }
+      if (isBegun) store(key, { ...progress, expiresAt: progress.progEnd + days * DAY_MS });
+      else data.change('catchupProgress', [], [key]);
     },
 
     clearCatchupProgress(channelKey: string, progStart: number): void {

@@ -133,31 +133,31 @@ describe.each(['database', 'string store'])('records in the %s', (place) => {
     expect(service.getWatchlist('a', 'vod')).toEqual([]);
   });
 
-  test('catch-up progress lives as long as the archive', () => {
+  test('catch-up progress shows as long as the archive, and a clock that ran ahead costs none', () => {
     const soon = programme.progEnd + 8 * DAY;
-    service.setCatchupProgress(programme, 0, soon);
+    service.setCatchupProgress(programme, 0);
     expect(service.getAllCatchupProgress(soon)).toEqual([]);
-    service.setCatchupProgress(programme, 10, soon);
+    service.setCatchupProgress(programme, 10);
     expect(service.getCatchupProgress('c', programme.progStart, soon)).toEqual(programme);
-    service.setCatchupProgress({ ...programme, position: 10 }, 10, soon);
-    expect(service.getAllCatchupProgress(soon)).toEqual([]);
-    service.setCatchupProgress({ ...programme, position: 0, completed: true }, 10, soon);
-    expect(service.getCatchupProgressList('c', soon)).toHaveLength(1);
     expect(service.getCatchupProgressList('c', soon + 2 * DAY)).toEqual([]);
-    expect(service.getCatchupProgressList('c', soon)).toEqual([]); // forgotten, not hidden
+    expect(service.getCatchupProgressList('c', soon)).toHaveLength(1);
+    service.setCatchupProgress({ ...programme, position: 10 }, 10);
+    expect(service.getAllCatchupProgress(soon)).toEqual([]);
+    service.setCatchupProgress({ ...programme, position: 0, completed: true }, 10);
+    expect(service.getCatchupProgressList('c', soon)).toHaveLength(1);
   });
 
   test("a channel's own entry hides the one under its older key", () => {
     const now = programme.progEnd;
-    service.setCatchupProgress({ ...programme, channelKey: 'old' }, 7, now);
+    service.setCatchupProgress({ ...programme, channelKey: 'old' }, 7);
     expect(service.getCatchupProgress('new', programme.progStart, now, 'old')?.position).toBe(60);
-    service.setCatchupProgress({ ...programme, channelKey: 'new', position: 90 }, 7, now);
+    service.setCatchupProgress({ ...programme, channelKey: 'new', position: 90 }, 7);
     expect(service.getCatchupProgressList('new', now, 'old').map((entry) => entry.position)).toEqual([90]);
   });
 
   test('when a guide is shifted, watched programmes move along', () => {
     const now = programme.progEnd;
-    service.setCatchupProgress(programme, 7, now);
+    service.setCatchupProgress(programme, 7);
     service.migrateCatchupEpgOffsets({}, { guide: 60 }, new Map([['c', 'guide']]));
     expect(service.getCatchupProgress('c', programme.progStart + HOUR, now)).toEqual({
       ...programme,
@@ -217,4 +217,18 @@ describe.each(['database', 'string store'])('records in the %s', (place) => {
     service.setStreamResolution('live:c', { width: 0, height: 0, measuredAt: 2 });
     expect(service.getStreamResolution('live:c')?.measuredAt).toBe(1);
   });
+});
+
+test('of catch-up progress only the newest 500 are kept', () => {
+  const entries = Array.from({ length: 500 }, (_, i) => ({
+    ...programme,
+    progStart: i,
+    updatedAt: i,
+    expiresAt: programme.progEnd,
+  }));
+  localStorage.setItem('iptv_catchup_progress', JSON.stringify({ ...entries }));
+  const service = createStorageService(async () => null);
+  service.setCatchupProgress({ ...programme, updatedAt: 500 }, 7);
+  const kept = service.getAllCatchupProgress(0);
+  expect([kept.length, kept[0]!.updatedAt, kept.at(-1)!.updatedAt]).toEqual([500, 500, 1]);
 });
