@@ -12,7 +12,11 @@ test.each([
   ['http://tv.example/LIVE/alice/s3cret/101.ts', 'http://tv.example/LIVE/***/***/101.ts'],
   ['http://tv.example:8080/alice/s3cret/101.ts?x=1', 'http://tv.example:8080/***/***/101.ts?x=1'],
   ['http://tv.example/alice/s3cret/101', 'http://tv.example/***/***/101'],
-  ['http://tv.example/hls/news/index.m3u8', 'http://tv.example/hls/news/index.m3u8'],
+  ['http://tv.example/playlist/alice/s3cret/m3u_plus', 'http://tv.example/***/***/***/m3u_plus'],
+  ['"http://tv.example/epg/alice/s3cret.xml"', '"http://tv.example/***/***/***.xml"'],
+  ['http://tv.example/alice/s3cret/mono.m3u8?a=/b/c', 'http://tv.example/***/***/mono.m3u8?a=/b/c'],
+  [`${location.origin}/src/services/log/logger.ts:5:1`, `${location.origin}/src/services/log/logger.ts:5:1`],
+  ['https://image.tmdb.org/t/p/w500/a.jpg', 'https://image.tmdb.org/t/p/w500/a.jpg'],
 ])('a log line with %s', (text, masked) => {
   expect(redactSecrets(text)).toBe(masked);
 });

@@ -1,5 +1,7 @@
 /** Masks accounts, passwords and tokens in whatever leaves the application's own memory as text. */
 
+import { ENDPOINTS } from '../../config/endpoints';
+
 /** One way a provider's address carries an account, and what stands there afterwards. */
 type Rule = readonly [pattern: RegExp, replacement: string];
 
@@ -28,17 +30,38 @@ const REPORT_RULES: readonly Rule[] = [
   ...accountRules('…'),
 ];
 
-function applyRules(text: string, rules: readonly Rule[]): string {
-  return rules.reduce((masked, [pattern, replacement]) => masked.replace(pattern, replacement), text);
-}
+const ADDRESS_IN_FOLDERS = /\/\/([^/\s?#"']+)\/([^\s?#"']+\/)([^/\s?#"']*)/g;
+
+/** Folders that only say what kind of stream follows. */
+const PLAIN_FOLDERS: ReadonlySet<string> = new Set(['', 'live', 'movie', 'series', 'timeshift']);
+
+/** Whose folders hold no account: the application's own, and the services it was built for. */
+const KNOWN_HOSTS: ReadonlySet<string> = new Set(
+  [globalThis.location?.href, ...Object.values(ENDPOINTS)]
+    .filter((address) => URL.canParse(address))
+    .map((address) => new URL(address).host),
+);
 
 export function redactSecrets(text: string): string {
-  return applyRules(text, LOG_RULES);
+  return applyRules(text, LOG_RULES, '***');
 }
 
 /** The same for the texts of crash reports. */
 export function scrubReportText(text: string): string {
-  return applyRules(text, REPORT_RULES);
+  return applyRules(text, REPORT_RULES, '…');
+}
+
+/**
+ * Providers put accounts into any folder of an address, so all folders between host and file name are masked. A
+ * playlist or guide in a folder may be named by the password.
+ */
+function applyRules(text: string, rules: readonly Rule[], mask: string): string {
+  const masked = rules.reduce((rest, [pattern, replacement]) => rest.replace(pattern, replacement), text);
+  return masked.replace(ADDRESS_IN_FOLDERS, (address, host: string, folders: string, file: string) => {
+    if (KNOWN_HOSTS.has(host)) return address;
+    const names = folders.split('/').map((name) => (PLAIN_FOLDERS.has(name.toLowerCase()) ? name : mask));
+    return `//${host}/${names.join('/')}${file.replace(/^.+(?=\.(?:m3u|xml)(?:\.\w+)?$)/i, mask)}`;
+  });
 }
 
 /**

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ErrorReporter, parseReportAddress } from './error-reporter';
-import { stackFrames } from './stack-frames';
+import { ErrorReporter, parseReportAddress, stackFrames } from './error-reporting';
 import { type UsageEvent, UsageEvents } from './usage-events';
 
 beforeEach(() => {
