@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { defineConfig, type Plugin, transformWithOxc } from 'vite';
 
 /** Puts the appearance script into the head as inline text, so that it runs before the first paint. */
@@ -16,11 +16,48 @@ function inlineBootScript(): Plugin {
   };
 }
 
+interface LockedPackage {
+  version?: string;
+  dev?: boolean;
+  optional?: boolean;
+  devOptional?: boolean;
+}
+
+/** Writes the licences of every package that comes with the page into licences.txt, each in its own words. */
+function licences(): Plugin {
+  const read = (path: string) => readFileSync(new URL(path, import.meta.url), 'utf8').trim();
+  return {
+    name: 'licences',
+    apply: 'build',
+    generateBundle() {
+      const { packages } = JSON.parse(read('package-lock.json')) as {
+        packages: Record<string, LockedPackage>;
+      };
+      const shipped = Object.entries(packages).filter(
+        ([path, { dev, optional, devOptional }]) => path && !dev && !optional && !devOptional,
+      );
+      const texts = shipped.map(([path, { version }]) => {
+        const files = readdirSync(new URL(path, import.meta.url)).filter((name) =>
+          /^(licen[cs]e|notice|copying)/i.test(name),
+        );
+        if (files.length === 0) this.error(`${path} has no licence file`);
+        const name = path.replace(/^.*node_modules\//, '');
+        return [`${name} ${version}`, ...files.map((file) => read(`${path}/${file}`))].join('\n\n');
+      });
+      this.emitFile({
+        type: 'asset',
+        fileName: 'licences.txt',
+        source: `${texts.join(`\n\n${'-'.repeat(80)}\n\n`)}\n`,
+      });
+    },
+  };
+}
+
 export default defineConfig({
   base: './',
   publicDir: 'assets',
   envPrefix: 'ORVU_',
-  plugins: [inlineBootScript()],
+  plugins: [inlineBootScript(), licences()],
   worker: { format: 'es' },
   build: {
     outDir: 'dist/app',

@@ -14,7 +14,8 @@
  */
 
 import { createServer } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import type { Socket } from 'node:net';
+import { listen } from '../../desktop/app-server.ts';
 import { type Answer, AnswerTable } from './answers.ts';
 import { createRequestHandler } from './request-handler.ts';
 import { RequestLog } from './request-log.ts';
@@ -23,7 +24,7 @@ export type { Answer } from './answers.ts';
 export type { LoggedRequest } from './request-log.ts';
 
 export interface ProviderOptions {
-  /** 0, the default, takes any free one. */
+  /** A busy one gives way to the next free one; 0, the default, takes any. */
   port?: number;
   username?: string;
   password?: string;
@@ -76,11 +77,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Prov
     sockets.add(socket);
     socket.on('close', () => sockets.delete(socket));
   });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, '127.0.0.1', resolve);
-  });
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const url = `http://127.0.0.1:${await listen(server, port)}`;
   const credentials = `username=${encodeURIComponent(username)}&password=${encodeURIComponent(password)}`;
   return {
     url,
