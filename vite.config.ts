@@ -26,6 +26,12 @@ interface LockedPackage {
 /** Writes the licences of every package that comes with the page into licences.txt, each in its own words. */
 function licences(): Plugin {
   const read = (path: string) => readFileSync(new URL(path, import.meta.url), 'utf8').trim();
+  /** A package without a licence file names its licence at the top of its code. */
+  const openingWords = (path: string): string => {
+    const { main } = JSON.parse(read(`${path}/package.json`)) as { main: string };
+    const comment = /^(?:\/\/.*\n)+/.exec(read(`${path}/${main}`))?.[0] ?? '';
+    return /licen[cs]e/i.test(comment) ? comment.replaceAll(/^\/\/-*/gm, '').trim() : '';
+  };
   return {
     name: 'licences',
     apply: 'build',
@@ -40,9 +46,10 @@ function licences(): Plugin {
         const files = readdirSync(new URL(path, import.meta.url)).filter((name) =>
           /^(licen[cs]e|notice|copying)/i.test(name),
         );
-        if (files.length === 0) this.error(`${path} has no licence file`);
+        const words = files.length > 0 ? files.map((file) => read(`${path}/${file}`)) : [openingWords(path)];
+        if (words.includes('')) this.error(`${path} has no licence`);
         const name = path.replace(/^.*node_modules\//, '');
-        return [`${name} ${version}`, ...files.map((file) => read(`${path}/${file}`))].join('\n\n');
+        return [`${name} ${version}`, ...words].join('\n\n');
       });
       this.emitFile({
         type: 'asset',

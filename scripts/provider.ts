@@ -36,6 +36,9 @@ console.log(`
     wrong login   server ${url}   with any other password
 
   Any other address misbehaves too when told so: tests/provider/provider.ts says how.
+
+  To add it from a phone's page, build the application with it as the relay:
+  ORVU_METADATA_URL=${url} ORVU_PAIRING_URL=${url}/add npm run build
 `);
 
 async function disturbPlaylists({ answer }: Provider): Promise<void> {

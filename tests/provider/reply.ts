@@ -20,7 +20,7 @@ export interface Reply {
 const OPEN_TO_ALL = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Headers': '*, Authorization, Range',
-  'Access-Control-Allow-Methods': 'GET, HEAD, PUT, DELETE, OPTIONS',
+  'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, DELETE, OPTIONS',
   'Access-Control-Allow-Private-Network': 'true',
   'Access-Control-Expose-Headers': '*',
   'Access-Control-Max-Age': '600',

@@ -3,6 +3,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Account } from './account.ts';
 import type { Answer, AnswerTable } from './answers.ts';
+import { PairingRelay } from './pairing-relay.ts';
 import { allowPreflight, type Reply, sendReply } from './reply.ts';
 import type { LoggedRequest, RequestLog } from './request-log.ts';
 import { findReply } from './routes.ts';
@@ -17,6 +18,7 @@ export interface ProviderContext {
 
 export function createRequestHandler(context: ProviderContext) {
   const { account, answers, log } = context;
+  const relay = new PairingRelay(context.now);
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (request.method === 'OPTIONS') return allowPreflight(response);
@@ -28,7 +30,11 @@ export function createRequestHandler(context: ProviderContext) {
     response.on('close', () => {
       entry.open = false;
     });
-    const reply = findReply({ url, account, windowSeconds: context.windowSeconds, now: context.now() });
+    const sent =
+      url.pathname.startsWith('/v1/pair') && request.method === 'POST' && (await readJson(request));
+    const reply =
+      relay.answer(entry.method, url, sent) ??
+      findReply({ url, account, windowSeconds: context.windowSeconds, now: context.now() });
     const answer = answers.take(url.pathname, url.search) ?? {};
     const refused = reply.stream !== undefined && log.openStreams().length >= account.maxStreams;
     if (!refused && answer.status === undefined) entry.stream = reply.stream;
@@ -63,12 +69,7 @@ async function control(
 ): Promise<Reply> {
   const json = (value: unknown): Reply => ({ type: 'application/json', body: JSON.stringify(value) });
   if (url.pathname === '/control/answers' && request.method === 'PUT') {
-    const chunks: Buffer[] = [];
-    for await (const chunk of request) chunks.push(chunk as Buffer);
-    const { pattern, answer } = JSON.parse(Buffer.concat(chunks).toString()) as {
-      pattern: string;
-      answer: Answer | null;
-    };
+    const { pattern, answer } = (await readJson(request)) as { pattern: string; answer: Answer | null };
     answers.set(pattern, answer);
     return json({ pattern });
   }
@@ -77,4 +78,10 @@ async function control(
     return json({ entries: log.entries, openStreams: log.openStreams() });
   }
   return { status: 404, body: 'Not found' };
+}
+
+async function readJson(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk as Buffer);
+  return JSON.parse(Buffer.concat(chunks).toString());
 }

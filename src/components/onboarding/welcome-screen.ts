@@ -2,7 +2,7 @@
 
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../../services/log/logger';
-import { pairingSupported } from '../../services/pairing/pairing-support';
+import { pairingSupported } from '../../services/pairing/pairing-session';
 import { demoSource, isDemoOffered } from '../../services/sources/demo-source';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';

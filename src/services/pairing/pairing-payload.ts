@@ -1,4 +1,46 @@
-/** A source that a phone sends: a playlist link, or a login. Its addresses have been checked. */
+/** What a phone sends, checked field by field: it comes from outside, however well it was sealed. */
+
+import { isRecord } from '../storage/settings/stored-values';
+
+/** A playlist link, or a login. Its addresses have been checked. */
 export type PairingPayload =
   | { type: 'playlist'; url: string; name?: string }
   | { type: 'xtream'; serverUrl: string; username: string; password: string; name?: string };
+
+const MAX_ADDRESS = 4096;
+const MAX_NAME = 120;
+const MAX_CREDENTIAL = 256;
+
+/** Null when any part of it can't be used. */
+export function parsePairingPayload(value: unknown): PairingPayload | null {
+  if (!isRecord(value)) return null;
+  const name = trimmed(value.name ?? '');
+  if (name === null || name.length > MAX_NAME) return null;
+  const named = name ? { name } : {};
+
+  if (value.type === 'playlist') {
+    const url = webAddress(value.url);
+    return url ? { type: 'playlist', url, ...named } : null;
+  }
+  if (value.type !== 'xtream') return null;
+  const serverUrl = webAddress(value.server);
+  const username = trimmed(value.username);
+  const { password } = value; // as it was typed: blanks may belong to it
+  if (!serverUrl || !isCredential(username) || !isCredential(password)) return null;
+  return { type: 'xtream', serverUrl, username, password, ...named };
+}
+
+function webAddress(value: unknown): string | null {
+  const address = trimmed(value);
+  if (!address || address.length > MAX_ADDRESS || !URL.canParse(address)) return null;
+  const { protocol, hostname } = new URL(address);
+  return /^https?:$/.test(protocol) && hostname ? address : null;
+}
+
+function isCredential(value: unknown): value is string {
+  return typeof value === 'string' && value !== '' && value.length <= MAX_CREDENTIAL;
+}
+
+function trimmed(value: unknown): string | null {
+  return typeof value === 'string' ? value.trim() : null;
+}
