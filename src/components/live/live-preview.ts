@@ -3,14 +3,12 @@
 import { translate } from '../../i18n/translate';
 import { type RecentCatchupItem, recentlyWatched } from '../../services/channels/recently-watched';
 import type { CatchupInfo } from '../../services/guide/guide-types';
-import { streamKey } from '../../services/sources/stream-keys';
 import {
   type ChannelVersion,
   type ChannelVersionGroup,
   stationTitle,
 } from '../../services/stations/station-versions';
-import { preferVersion } from '../../services/stations/stations';
-import { StorageService } from '../../services/storage/storage-service';
+import { chosenVersionOf, preferVersion } from '../../services/stations/stations';
 import { showToast } from '../toolkit/toast';
 import { ChannelVersionPicker } from './channel-version-picker';
 import type { ListContents } from './list-contents';
@@ -107,8 +105,7 @@ export class LivePreview {
     } else if (!hasChoice) {
       this.playLivePreviewOrFull(primary.globalIndex);
     } else {
-      const preferred = StorageService.getPreferredLiveVersion(station.key);
-      const version = versions.find(({ channel }) => streamKey(channel) === preferred);
+      const version = chosenVersionOf(station);
       if (version) this.playLiveVersion(station, version, 'mini');
       else this.openVersionPicker(station);
     }

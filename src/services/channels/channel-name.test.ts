@@ -12,7 +12,14 @@ test.each([
   ['VIP: TF 1 ᴴᴰ', '', 'TF1', 'tf1', 'VIP HD'],
   ['4K', '', '4K', '4k', 'Default'], // the first word is always the name's
   ['Canal+ Sport', '', 'Canal+ Sport', 'canalplussport', 'Default'],
-  ['Первый канал HD', '', 'Первый канал', '', 'HD'],
+  ['Первый канал HD', '', 'Первый канал', 'первыйканал', 'HD'],
+  ['⚽️ Télé-Zürich', '', '⚽️ Télé Zürich', 'telezurich', 'Default'],
+  ['ABC News (720p) [Not 24/7]', '', 'ABC News', 'abcnew', '720P'],
+  ['France 24 [FR] HD (1080i) [Geo-blocked]', '', 'France 24 FR', 'france24fr', 'HD 1080I'],
+  ['ITV [+1]', '', 'ITV +1', 'itvplus1', 'Default'],
+  ['UK| BBC ONE', '', 'BBC ONE', 'uk:bbcone', 'UK'],
+  ['|UK| BBC ONE HD', '', 'BBC ONE', 'uk:bbcone', 'HD'],
+  ['TV | Sport', '', 'TV Sport', 'tvsport', 'Default'],
   ['UK:', '', 'UK:', 'uk:uk', 'UK'],
   ['Class Press', '', 'Class Press', 'classpress', 'Default'],
 ])('%s in "%s" is %s', (name, group, displayName, groupKey, versionLabel) => {

@@ -1,9 +1,10 @@
 /** What a provider's channel name says: the station, and which version of it this is. */
+import { COUNTRY_NAMES } from '../../config/country-names';
 
 export interface ChannelNameParts {
   /** The name without country prefix and quality words. */
   displayName: string;
-  /** What all versions of one station share: market and compact name; '' when the name has no Latin text. */
+  /** What all versions of one station share: market and compact name; '' for a name without letters and digits. */
   groupKey: string;
   /** Short text that tells the version apart; never empty. */
   versionLabel: string;
@@ -31,6 +32,11 @@ const CHANNEL_QUALITY_TAGS = new Set(
 );
 
 const NAME_PREFIX = /^([A-Za-z0-9+]{1,12})\s*:\s*/;
+/** As in "UK| BBC One" and "|UK| BBC One"; only for country codes. */
+const BAR_PREFIX = /^\s*\|?\s*([A-Za-z]{2,3})\s*\|\s*/;
+/** What public lists say about a stream, and not about the station. */
+const STREAM_NOTE = /[[(]\s*(?:not 24\/7|geo-?blocked)\s*[\])]/gi;
+const PICTURE_SIZE = /[[(]\s*([0-9]{3,4}[pi])\s*[\])]/gi;
 const DECORATIONS = '#=*~_-★●▬━─';
 const SHORT_NUMBER = /^[0-9]{1,4}$/;
 
@@ -59,15 +65,14 @@ export function isSeparatorName(name: string): boolean {
 }
 
 export function parseChannelName(name: string, group = ''): ChannelNameParts {
-  const text = normalizeChannelText(name);
-  const prefix = NAME_PREFIX.exec(text);
-  const prefixName = prefix?.[1]?.toUpperCase() ?? '';
-  const words = tokenizeChannelName(prefix ? text.slice(prefix[0].length) : text);
-  const version = takeVersionWords(words).join(' ');
+  const { prefixName, body, text } = splitPrefix(name);
+  const sizes: string[] = [];
+  const words = tokenizeChannelName(/[[(]/.test(body) ? takeNotes(body, sizes) : body);
+  const version = [...takeVersionWords(words), ...sizes].join(' ');
   const displayName = joinCallSigns(words);
   const keywords = channelKeywords(words);
   const fallbackName = text || name.trim();
-  const compactKey = displayName ? keywords.join('') : alphanumericLower(fallbackName);
+  const compactKey = displayName ? keywords.join('') : plainLetters(fallbackName);
   const market = channelMarket(prefixName, group);
   return {
     displayName: displayName || fallbackName,
@@ -79,13 +84,43 @@ export function parseChannelName(name: string, group = ''): ChannelNameParts {
   };
 }
 
+function splitPrefix(name: string): { prefixName: string; body: string; text: string } {
+  const [bar = '', country = ''] = BAR_PREFIX.exec(name) ?? [];
+  if (isCountryCode(country.toUpperCase()) && bar.length < name.length) {
+    const body = normalizeChannelText(name.slice(bar.length));
+    return { prefixName: country.toUpperCase(), body, text: body };
+  }
+  const text = normalizeChannelText(name);
+  const [prefix = '', prefixName = ''] = NAME_PREFIX.exec(text) ?? [];
+  return { prefixName: prefixName.toUpperCase(), body: text.slice(prefix.length), text };
+}
+
+function isCountryCode(code: string): boolean {
+  return code === 'UK' || code === 'USA' || Object.hasOwn(COUNTRY_NAMES, code);
+}
+
+/** The name without what its brackets say about the stream; the picture sizes go to `sizes`. */
+function takeNotes(name: string, sizes: string[]): string {
+  return name.replace(STREAM_NOTE, ' ').replace(PICTURE_SIZE, (_, size: string) => {
+    sizes.push(size.toUpperCase());
+    return ' ';
+  });
+}
+
 /** The words of a name in the form in which different spellings agree. */
 function channelKeywords(words: readonly string[]): string[] {
   return words.map((word) => word.split('+').map(keywordPart).join('plus')).filter((word) => word !== '');
 }
 
-function alphanumericLower(text: string): string {
-  return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
+/** Letters and digits of every script in lower case, Latin ones without accents. */
+function plainLetters(text: string): string {
+  const lower = text.toLowerCase();
+  if (!/[^\0-\x7f]/.test(lower)) return lower.replace(/[^a-z0-9]+/g, '');
+  return lower
+    .normalize('NFD')
+    .replace(/([a-z0-9])\p{M}+/gu, '$1')
+    .normalize('NFC')
+    .replace(/[^\p{L}\p{M}\p{N}]\p{M}*|^\p{M}+/gu, '');
 }
 
 function isChannelQualityTag(word: string): boolean {
@@ -94,7 +129,7 @@ function isChannelQualityTag(word: string): boolean {
 
 /** Drops the plural, so that "Sports" and "Sport" are one. */
 function keywordPart(part: string): string {
-  const word = alphanumericLower(part);
+  const word = plainLetters(part);
   return /^[a-z]{2,}[a-rt-z]s$/.test(word) ? word.slice(0, -1) : word;
 }
 

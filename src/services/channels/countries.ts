@@ -124,6 +124,26 @@ export function countryOfWholeName(name: string): string {
   return name.length > MAX_DOUBTFUL_NAME ? (COUNTRY_BY_NAME.get(name) ?? '') : '';
 }
 
+/** The country whose English or own name a text is, of all there are; or ''. */
+export function countryOfPlainName(text: string): string {
+  const name = text.trim().toUpperCase();
+  return COUNTRY_BY_NAME.get(name) ?? allCountries().get(name) ?? '';
+}
+
+let everyCountry: Map<string, string> | null = null;
+
+function allCountries(): Map<string, string> {
+  if (everyCountry) return everyCountry;
+  everyCountry = new Map();
+  const names = new Intl.DisplayNames(['en'], { type: 'region', fallback: 'none' });
+  const letters = Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZ');
+  for (const code of letters.flatMap((first) => letters.map((second) => first + second))) {
+    const name = names.of(code);
+    if (name) everyCountry.set(name.toUpperCase(), code);
+  }
+  return everyCountry;
+}
+
 /** True when an upper-case text is one of the country's names. */
 export function isNameOfCountry(name: string, code: string): boolean {
   return code !== '' && COUNTRY_BY_NAME.get(name) === code;

@@ -4,13 +4,14 @@ import {
   normalizeChannelText,
   parseChannelName,
 } from '../channels/channel-name';
+import { countryOfPlainName } from '../channels/countries';
 import { type GroupNameParts, parseGroupName } from '../channels/group-name';
 import { type Channel, providerGroup } from '../playlist/channel';
 import { createRecordMemo } from '../playlist/record-memo';
 import { streamKey } from '../sources/stream-keys';
 import { foldAbbreviatedStations } from './abbreviated-names';
 import { createInterner } from './interner';
-import { choosePrimaryVersion, disambiguateVersionLabels } from './version-labels';
+import { choosePrimaryVersion, disambiguateVersionLabels, versionChoices } from './version-labels';
 
 /** One of the copies in which a provider lists a station. */
 export interface ChannelVersion {
@@ -34,6 +35,12 @@ export interface ChannelVersionGroup {
   isChosen?: true;
   /** Placeholder feeds of an events category, folded into one. */
   idle?: true;
+}
+
+/** A provider's category, as far as its channels are grouped by it. */
+interface Category extends GroupNameParts {
+  /** The one that the category is named after, or ''. */
+  country: string;
 }
 
 /** What a channel's name says, remembered for as long as it keeps it. */
@@ -60,7 +67,9 @@ const infos = createRecordMemo<ChannelGroupingInfo>();
  */
 export class ChannelVersionGrouper {
   private stations: ChannelVersionGroup[] = [];
-  private readonly categories = new Map<string, GroupNameParts>();
+  private readonly categories = new Map<string, Category>();
+  /** By station key the first country that has the station, and its guide id there. */
+  private readonly homes = new Map<string, { country: string; id: string }>();
   private readonly groupNames = new Map<string, string>();
   private readonly internLabel = createInterner();
   private readonly steps = this.group();
@@ -100,16 +109,16 @@ export class ChannelVersionGrouper {
       const category = providerGroup(channel);
       if (idleTemplates.get(category)?.has(nameTemplate(channel.name))) {
         this.addIdleFeed(idle, channel, category);
-      } else if (this.addVersion(regular, channel, parts)) stationWords.push(parts.keyWords);
+      } else if (this.addVersion(regular, channel, parts, category)) stationWords.push(parts.keyWords);
     }
     const stations = yield* foldAbbreviatedStations([...regular.values()], stationWords, COUNTING_BATCH);
     this.stations = [...stations, ...idle.values()];
-    const preferred = this.readPreferred();
+    const choices = versionChoices(this.readPreferred());
     for (let i = 0; i < this.stations.length; i++) {
       if (i % BUILDING_BATCH === BUILDING_BATCH - 1) yield;
       const station = this.stations[i]!;
       disambiguateVersionLabels(station.versions);
-      station.primary = choosePrimaryVersion(station, preferred);
+      station.primary = choosePrimaryVersion(station, choices);
     }
   }
 
@@ -139,10 +148,20 @@ export class ChannelVersionGrouper {
   private addVersion(
     stations: Map<string, ChannelVersionGroup>,
     channel: Channel,
-    { groupKey, displayName, versionLabel }: ChannelNameParts,
+    { groupKey, displayName, versionLabel, market }: ChannelNameParts,
+    category: string,
   ): boolean {
-    const key = groupKey || streamKey(channel);
+    const country = market || !groupKey ? '' : this.categoryParts(category).country;
+    const key = country ? this.keyInCountry(groupKey, channel.id, country) : groupKey || streamKey(channel);
     return addToStation(stations, key, displayName || channel.name, this.version(channel, versionLabel));
+  }
+
+  /** Bulgaria and Croatia each have a "Nova TV": one station only when both have the same guide id. */
+  private keyInCountry(key: string, id: string, country: string): string {
+    const home = this.homes.get(key);
+    if (!home) this.homes.set(key, { country, id });
+    const isSame = !home || home.country === country || (id !== '' && id === home.id);
+    return isSame ? key : `${key}@${country}`;
   }
 
   private addIdleFeed(stations: Map<string, ChannelVersionGroup>, channel: Channel, category: string): void {
@@ -163,10 +182,10 @@ export class ChannelVersionGrouper {
     return { channel, globalIndex: this.indexOf(channel), label: this.internLabel(label), groupName };
   }
 
-  private categoryParts(category: string): GroupNameParts {
+  private categoryParts(category: string): Category {
     let parts = this.categories.get(category);
     if (!parts) {
-      parts = parseGroupName(category);
+      parts = { ...parseGroupName(category), country: countryOfPlainName(category) };
       this.categories.set(category, parts);
     }
     return parts;

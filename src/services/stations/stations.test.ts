@@ -71,9 +71,33 @@ test.each([
     stations: ['Sky SN: [Default]', 'Sky Sport News: [Default]', 'Sky Series Night: [Default]'],
   },
   {
-    case: 'names without Latin letters are stations of their own',
-    channels: ['> Первый', '> Россия'],
-    stations: ['Первый: [Default]', 'Россия: [Default]'],
+    case: 'equal copies are numbered',
+    channels: ['UK: Sports > One HD', 'UK: Sports > One HD', 'UK: Sports > One HD'],
+    stations: ['One: [HD], HD 2, HD 3'],
+  },
+  {
+    case: 'letters of every script tell stations apart',
+    channels: [
+      '> Россия 24 HD',
+      '> Арктика 24',
+      '> Россия-24',
+      '> BS日テレ',
+      '> BS朝日',
+      '> Télé Lyon',
+      '> TELE LYON',
+    ],
+    stations: [
+      'Россия 24: [HD], Default',
+      'Арктика 24: [Default]',
+      'BS日テレ: [Default]',
+      'BS朝日: [Default]',
+      'Télé Lyon: [Default], Default 2',
+    ],
+  },
+  {
+    case: 'two countries may have a station of one name',
+    channels: ['Bulgaria > Nova TV', 'News > Nova TV HD', 'Croatia > Nova TV', 'Mongolia > Nova TV SD'],
+    stations: ['Nova TV: Default, [HD]', 'Nova TV: [Default]', 'Nova TV: [SD]'],
   },
   {
     case: 'numbered feeds without an event are one station at the end',
@@ -87,6 +111,21 @@ test.each([
   },
 ])('$case', ({ channels, stations }) => {
   expect(outline(channels)).toEqual(stations);
+});
+
+test('a station in the groups of two countries is one when its guide says so', () => {
+  const channels = channelList(['France > Arte', 'Germany > Arte', 'Austria > Arte']);
+  channels.forEach((channel, i) => {
+    channel.id = i === 1 ? 'Arte.de' : 'Arte.fr';
+  });
+  expect(stationsOf(channels).map(({ versions }) => versions.length)).toEqual([2, 1]);
+});
+
+test('a version chosen under an earlier key of its station still plays', () => {
+  const channels = channelList(['> Россия 24 HD', '> Россия 24 SD', '> Россия 24 4K']);
+  const [, sd, uhd] = channels.map(streamKey);
+  const chosen = (preferred: Record<string, string>) => stationsOf(channels, preferred)[0]!.primary.label;
+  expect([chosen({}), chosen({ 24: sd! }), chosen({ 24: sd!, россия24: uhd! })]).toEqual(['HD', 'SD', '4K']);
 });
 
 test('the chosen version plays, also after the provider renewed its tokens', () => {

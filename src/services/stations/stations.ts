@@ -18,6 +18,7 @@ import {
   stationsSoon,
   stationTitle,
 } from './station-versions';
+import { chosenVersion, versionChoices } from './version-labels';
 
 /** Stations that were still being built when somebody asked are there now, or stand for another version. */
 export const { onChange: onStationsChange } = stationChanges;
@@ -38,6 +39,11 @@ export function stationName(index: number): string {
 export function versionIndexes(index: number): number[] {
   const versions = stationOf(index)?.versions.map(({ globalIndex }) => globalIndex);
   return versions ?? (channelStore.getByIndex(index) ? [index] : []);
+}
+
+/** The version that the viewer chose, if any. */
+export function chosenVersionOf(station: ChannelVersionGroup): ChannelVersion | undefined {
+  return chosenVersion(station, versionChoices(StorageService.getPreferredLiveVersions()));
 }
 
 /** Stored; every list's row of the station stands for the version from now on. */

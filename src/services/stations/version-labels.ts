@@ -5,34 +5,78 @@ import type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
 
 const MAX_SHORT_GROUP_NAME = 14;
 
-/** Adds the group's name to labels that occur more than once. */
+/** The versions that the viewer chose, as they are stored. */
+export interface VersionChoices {
+  /** Stream keys by station key. */
+  readonly byStation: ReadonlyMap<string, string>;
+  readonly streams: ReadonlySet<string>;
+}
+
+export function versionChoices(stored: Readonly<Record<string, string>>): VersionChoices {
+  return { byStation: new Map(Object.entries(stored)), streams: new Set(Object.values(stored)) };
+}
+
+/** Adds the group's name to labels that occur in several groups, and a number where that doesn't help. */
 export function disambiguateVersionLabels(versions: readonly ChannelVersion[]): void {
   if (versions.length < 2) return;
-  const counts = new Map<string, number>();
-  for (const { label } of versions) counts.set(label, (counts.get(label) ?? 0) + 1);
-  if (counts.size === versions.length) return;
+  const groups = new Map<string, Set<string>>();
+  for (const { label, groupName } of versions) {
+    const known = groups.get(label);
+    if (known) known.add(groupName);
+    else groups.set(label, new Set([groupName]));
+  }
+  if (groups.size === versions.length) return;
   for (const version of versions) {
-    const group = (counts.get(version.label) ?? 0) > 1 ? shortGroupName(version.groupName) : '';
+    const group = groups.get(version.label)!.size > 1 ? shortGroupName(version.groupName) : '';
     if (group) version.label = `${version.label} · ${group}`.slice(0, MAX_VERSION_LABEL);
+  }
+  const numbers = new Map<string, number>();
+  for (const version of versions) {
+    const { label } = version;
+    let number = numbers.get(label) ?? 0;
+    while (numbers.has(version.label)) {
+      number++;
+      version.label = numbered(label, number + 1);
+    }
+    numbers.set(label, number);
+    numbers.set(version.label, 0);
   }
 }
 
+/** The one the viewer chose, if any. */
+export function chosenVersion(
+  { key, versions }: ChannelVersionGroup,
+  choices: VersionChoices,
+): ChannelVersion | undefined {
+  const { byStation, streams } = choices;
+  if (!streams.size) return undefined;
+  const wanted = byStation.get(key);
+  // A station may have had another key when its version was chosen.
+  const isChosen = (stream: string) => (wanted ? stream === wanted : streams.has(stream));
+  return versions.find(({ channel }) => isChosen(streamKey(channel)));
+}
+
 /** The one the viewer chose, else the first in plain HD, else the first. */
-export function choosePrimaryVersion(
-  { key, versions, primary }: ChannelVersionGroup,
-  preferred: Readonly<Record<string, string>>,
-): ChannelVersion {
-  if (versions.length < 2) return primary;
-  const wanted = preferred[key];
-  const chosen = wanted ? versions.find(({ channel }) => streamKey(channel) === wanted) : undefined;
-  return chosen ?? versions.find(({ label }) => /\bHD\b/i.test(label) && !/RAW/i.test(label)) ?? versions[0]!;
+export function choosePrimaryVersion(station: ChannelVersionGroup, choices: VersionChoices): ChannelVersion {
+  const { versions } = station;
+  if (versions.length < 2) return station.primary;
+  return (
+    chosenVersion(station, choices) ??
+    versions.find(({ label }) => /\bHD\b/i.test(label) && !/RAW/i.test(label)) ??
+    versions[0]!
+  );
+}
+
+function numbered(label: string, number: number): string {
+  const ending = ` ${number}`;
+  return label.slice(0, MAX_VERSION_LABEL - ending.length) + ending;
 }
 
 /** A group name without its region, cut to fit into a label. */
 function shortGroupName(group: string): string {
   return group
     .replace(/^[A-Za-z0-9+]{1,8}\s*[|:：]\s*/, '')
-    .replace(/[^\w\s+/.-]+/g, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}_\s+/.-]+/gu, ' ')
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, MAX_SHORT_GROUP_NAME);
