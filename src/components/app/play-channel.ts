@@ -23,8 +23,6 @@ export class ChannelPlayback {
       views.showView('channels');
       player.play(index, catchup, scope, 'mini');
       channelList.setPreviewIndex(index);
-      channelList.render(false);
-      player.applyPresentation();
     } else if (!catchup && this.playsLive(index)) {
       player.setLiveScope(scope);
       player.enterFullscreen();
@@ -37,12 +35,11 @@ export class ChannelPlayback {
   }
 
   togglePlayingFavorite(): void {
-    const { player, channelList, sidebar } = this.app.screens;
+    const { player, sidebar } = this.app.screens;
     const index = player.getCurrentIndex();
     if (index < 0) return;
     const message = toggleFavoriteStation(index) ? 'channel.favoriteAdded' : 'channel.favoriteRemoved';
     showToast(translate(message, { name: stationName(index) }));
-    channelList.render();
     sidebar.refresh();
   }
 

@@ -51,16 +51,16 @@ export class Screens {
     onChangeDetails: () => this.app.welcomeFlow.changeDetails(),
   });
 
-  readonly channelList = new ChannelList(
-    pageElement('view-channels'),
-    (index, catchup, scope, mode) => this.app.playback.playChannel(index, catchup, scope, mode),
-    () => this.channelIndexesChanged(),
-    () => this.app.guide.scheduleEpgReload(),
-    () => this.app.guide.refreshEpgDependentViews(),
-    () => this.stopPreview(),
-    () => this.player.applyPresentation(),
-    () => void reloadSources(this.app, expirePlaylistCache),
-  );
+  readonly channelList = new ChannelList(pageElement('view-channels'), {
+    onChannelSelect: (index, catchup, scope, mode) =>
+      this.app.playback.playChannel(index, catchup, scope, mode),
+    onStopPreview: () => this.stopPreview(),
+    onPreviewLayout: () => this.player.applyPresentation(),
+    onReload: () => void reloadSources(this.app, expirePlaylistCache),
+    onChannelsChanged: () => this.channelsChanged(),
+    onEpgMappingChanged: () => this.app.guide.scheduleEpgReload(),
+    onEpgOffsetChanged: () => this.app.guide.refreshEpgDependentViews(),
+  });
 
   readonly player = new PlayerController(
     pageElement('view-player'),
@@ -80,7 +80,7 @@ export class Screens {
 
   readonly settings = new SettingsView(pageElement('view-settings'), {
     onSave: (result) => onSettingsSaved(this.app, result),
-    onChannelsChanged: () => this.channelIndexesChanged(),
+    onChannelsChanged: () => this.channelsChanged(),
     onManageReminders: () => this.app.views.open('reminders'),
     onRunSetup: () => void this.firstRunSetup.start(true),
     onPhoneSource: (payload) => this.app.setupReload.addPhoneSource(payload),
@@ -138,15 +138,6 @@ export class Screens {
 
   constructor(private readonly app: App) {}
 
-  /**
-   * The channel list was made anew: what plays may stand elsewhere, other guides may be wanted, and whoever needs
-   * the stations next shall find them ready.
-   */
-  channelsChanged(): void {
-    this.channelIndexesChanged();
-    if (this.app.views.shown.view === this.channelList) void this.channelList.showChanges();
-  }
-
   /** When the channels are other ones the preview goes on, unless its own is no longer where it was. */
   checkPreview(): void {
     const playing = this.player.getCurrentChannel();
@@ -161,7 +152,11 @@ export class Screens {
     this.app.setupReload.flushPendingSetupReload();
   }
 
-  private channelIndexesChanged(): void {
+  /**
+   * The channel list was made anew: what plays may stand elsewhere, other guides may be wanted, and whoever needs
+   * the stations next shall find them ready.
+   */
+  channelsChanged(): void {
     this.player.syncCurrentIndex();
     this.checkPreview();
     prewarmChannelVersions();

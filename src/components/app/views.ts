@@ -32,7 +32,8 @@ export function viewEntries(app: App) {
         if (!channelList.handleBack() && !app.sections.focusTabBar()) app.exit.backToExit();
       },
       onShown() {
-        if (!app.screens.tabBar.focused) channelList.highlightEntryPoint();
+        if (app.screens.tabBar.focused) channelList.render();
+        else channelList.highlightEntryPoint();
       },
       onHidden: () => channelList.deactivate(),
       onProgrammes: () => channelList.render(),

@@ -10,12 +10,14 @@ import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
 import { ChannelList } from './channel-list';
+import { LivePreview } from './live-preview';
 
 let container: HTMLElement;
 let list: ChannelList;
 /** What was asked of the player: "2 mini", "0 full". */
 let played: string[];
 const stopPreview = vi.fn();
+const layOut = vi.fn();
 
 beforeAll(() => StorageService.init());
 
@@ -25,19 +27,20 @@ beforeEach(async () => {
   document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
   container = document.querySelector<HTMLElement>('.view')!;
   played = [];
-  stopPreview.mockClear();
-  list = new ChannelList(
-    container,
-    (index, _catchup, _scope, mode = 'full') => {
+  vi.clearAllMocks();
+  list = new ChannelList(container, {
+    onChannelSelect: (index, _catchup, _scope, mode = 'full') => {
       played.push(`${index} ${mode}`);
       list.setPlaying(index);
       list.setPreviewIndex(index);
     },
-    undefined,
-    undefined,
-    undefined,
-    stopPreview,
-  );
+    onStopPreview: stopPreview,
+    onPreviewLayout: layOut,
+    onReload: () => {},
+    onChannelsChanged: () => {},
+    onEpgMappingChanged: () => {},
+    onEpgOffsetChanged: () => {},
+  });
 });
 
 afterEach(() => {
@@ -55,8 +58,17 @@ async function showChannels(...lines: string[]): Promise<Channel[]> {
   return channels;
 }
 
-function press(...actions: KeyAction[]): void {
+/** The list is drawn once a frame. */
+const drawn = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+async function open(): Promise<void> {
+  list.highlightEntryPoint();
+  await drawn();
+}
+
+async function press(...actions: KeyAction[]): Promise<void> {
   for (const action of actions) list.handleAction(action);
+  await drawn();
 }
 
 const textOf = (selector: string) =>
@@ -76,33 +88,34 @@ test.each([
   if (group) StorageService.setLiveGroup(group);
   if (has !== 'nothing' && has !== 'something watched') StorageService.toggleFavorite(streamKey(channel!));
   if (has !== 'nothing') StorageService.touchRecentlyWatchedLive(streamKey(channel!));
-  list.render();
+  await open();
   expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
   list.handleAction('left');
   StorageService.setLiveGroup('source:UK | NEWS');
-  list.render();
+  await open();
   expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
 });
 
 test('the first OK previews, the second enlarges, and a version is asked for once', async () => {
   await showChannels('UK > One 4K', 'UK > One HD', 'UK > One SD', 'UK > Two HD');
-  list.render();
-  press('select');
+  await open();
+  await press('select');
   expect(list.versionPickerVisible).toBe(true);
-  press('down', 'select'); // from HD, which plays by itself, to SD
+  await press('down', 'select'); // from HD, which plays by itself, to SD
   expect(played).toEqual(['2 mini']);
   expect(textOf('.playing .channel-number')).toEqual(['3']);
 
-  press('down', 'select', 'up', 'select', 'select');
+  await press('down', 'select', 'up', 'select', 'select');
   expect(played.slice(1)).toEqual(['3 mini', '2 mini', '2 full']);
 
   list.prepareReturnFromPlayer(2);
-  press('select'); // the viewer has seen it large: now it offers its versions
+  await press('select'); // the viewer has seen it large: now it offers its versions
   expect(list.versionPickerVisible).toBe(true);
-  press('back', 'select');
+  await press('back', 'select');
   expect(played.at(-1)).toBe('2 full');
 
   expect(list.handleBack()).toBe(true);
+  await drawn();
   expect(stopPreview).toHaveBeenCalledOnce();
   expect(textOf('.playing')).toEqual([]);
   expect(list.handleBack()).toBe(false);
@@ -110,10 +123,10 @@ test('the first OK previews, the second enlarges, and a version is asked for onc
 
 test('a preview follows its channel when the list changes', async () => {
   await showChannels('UK > One HD', 'UK > Two HD', 'UK > Two SD');
-  list.render();
-  press('select');
+  await open();
+  await press('select');
   list.setPlaying(1);
-  list.render();
+  await open();
   expect(textOf('.preview-name')).toEqual(['Two']);
   expect([list.openPlayerVersionPicker(0), list.openPlayerVersionPicker(2)]).toEqual([false, true]);
 });
@@ -123,42 +136,42 @@ test('favourite mode stars a station, and takes every star of its versions away'
   const [uhd, hd, two] = channels.map(streamKey);
   StorageService.setFavorites([uhd!, two!]);
   StorageService.setLiveGroup('builtin:all');
-  list.render();
-  press('green', 'select');
+  await open();
+  await press('green', 'select');
   expect(StorageService.getFavorites()).toEqual([two]);
-  press('select');
+  await press('select');
   expect(StorageService.getFavorites()).toEqual([two, hd]);
   expect(textOf('.channel-star')).toHaveLength(2);
   expect(played).toEqual([]);
   expect(list.handleBack()).toBe(true);
-  press('down', 'select');
+  await press('down', 'select');
   expect(played).toEqual(['2 mini']);
 });
 
 test('regions unfold in place, and stay open around the group that is shown', async () => {
   await showChannels('UK | NEWS > One', 'UK | SPORT > Two', 'DE | SPORT > Drei', 'DE | NEWS > Vier');
-  list.render();
+  await open();
   const folded = groups();
   expect(folded).toHaveLength(2);
-  press('left');
-  for (let i = 0; i < 4; i++) press('down');
-  press('select');
+  await press('left');
+  for (let i = 0; i < 4; i++) await press('down');
+  await press('select');
   expect(groups()).toEqual([folded[0], 'NEWS', 'SPORT', folded[1]]);
-  press('down', 'select');
-  expect(list.currentScope().group).toMatch(/^simple:/);
-  press('up', 'select', 'select'); // shows the region, then folds it
+  await press('down', 'select');
+  expect(textOf('.group-row.active .group-name')).toEqual(['NEWS']);
+  await press('up', 'select', 'select'); // shows the region, then folds it
   expect(groups()).toEqual(folded);
 
   const remembered = StorageService.getLiveGroup();
-  press('up', 'select'); // the switch to the provider's own groups
+  await press('up', 'select'); // the switch to the provider's own groups
   expect(groups()).toEqual(['UK | NEWS', 'UK | SPORT', 'DE | SPORT', 'DE | NEWS']);
-  expect(list.currentScope()).toEqual({ group: 'builtin:all' });
+  expect(textOf('.group-row.active .group-name')).toEqual(['All']);
   expect(StorageService.getLiveGroup()).toBe(remembered);
 });
 
 test('thousands of stations take a few rows, and the focus stays where the keys put it', async () => {
   await showChannels(...Array.from({ length: 5000 }, (_, i) => `UK > Station ${i} North`));
-  list.render();
+  await open();
   for (let i = 0; i < 300; i++) expect(list.handleAction('down')).toBe(true);
   expect(focused()?.textContent).toBe('Station 300 North');
   expect(container.querySelectorAll('.channel-row').length).toBeLessThanOrEqual(60);
@@ -173,9 +186,10 @@ test('thousands of stations take a few rows, and the focus stays where the keys 
     column.scrollTop = 88 * 4000; // with the wheel: the focused row is gone
     expect(textOf('.channel-name')).toContain('Station 4000 North');
   });
-  press('down');
+  await press('down');
   expect(focused()?.textContent).toBe('Station 4000 North');
   list.handleAction('number', { number: 7 });
+  await drawn();
   expect(played).toEqual(['6 full']);
   expect(focused()?.textContent).toBe('Station 6 North');
   expect(isInSight()).toBe(true);
@@ -189,22 +203,21 @@ test('arrows lead through the columns, and leave the top to the tab bar', async 
     { id: 'b', name: 'Away', url: 'http://b.tv/list' },
   ]);
   await showChannels('UK > One', 'UK > Two');
-  list.highlightEntryPoint();
-  list.render();
+  await open();
   expect(focused()?.textContent).toBe('One');
   expect(list.handleAction('up')).toBe(false);
-  press('left');
+  await press('left');
   expect(focused()?.textContent).toBe('All');
   expect(list.handleAction('up')).toBe(true);
   expect(container.querySelector('.source-tab.focused')).not.toBeNull();
   expect(list.handleAction('up')).toBe(false);
-  press('left');
+  await press('left');
   expect(container.querySelector('.live-side')?.classList).toContain('is-open');
   for (let i = 0; i < 9; i++) expect(list.handleAction('down')).toBe(true);
-  press('right', 'right', 'down', 'select');
-  press('right');
+  await press('right', 'right', 'down', 'select');
+  await press('right');
   expect(container.querySelector('.preview-video.focused')).not.toBeNull();
-  press('select', 'left');
+  await press('select', 'left');
   expect(played).toEqual(['1 mini', '1 full']);
   expect(focused()?.textContent).toBe('Two');
 });
@@ -230,37 +243,65 @@ test('an unfinished programme says how far it was seen, and goes once the archiv
   ]);
   vi.spyOn(recentlyWatched, 'catchupInfo').mockResolvedValue(null);
   StorageService.setLiveGroup(RECENTLY_WATCHED);
-  list.render();
+  await open();
   expect(textOf('.channel-detail')).toEqual(['One - Resume at 30:00']);
   expect(container.querySelector<HTMLElement>('.channel-progress div')?.style.width).toBe('50%');
   items.mockReturnValue([]);
-  press('select');
+  await press('select');
   await vi.waitFor(() => expect(textOf('.column-message')).toEqual(['Nothing watched yet']));
   expect(played).toEqual([]);
 });
 
 test('a key brings the focus back that the pointer took away, also at the end of the list', async () => {
   await showChannels('UK | NEWS > One', 'UK | NEWS > Two');
-  list.render();
-  press('down');
+  await open();
+  await press('down');
   container.dispatchEvent(new PointerEvent('pointerleave'));
   expect(focused()).toBeNull();
-  press('down');
+  await press('down');
   expect(focused()?.textContent?.trim()).toBe('Two');
 });
 
 test('a changed list is drawn when it is ready; a key that comes before means the row that the viewer sees', async () => {
   await showChannels('UK > One', 'UK > Two');
-  list.render();
-  press('down');
+  await open();
+  await press('down');
   await showChannels('UK > New', 'UK > One', 'UK > Two');
-  const drawn = list.showChanges();
   expect(textOf('.channel-name')).toEqual(['One', 'Two']);
-  press('select');
+  await press('select');
   expect(played).toEqual(['2 mini']);
-  await drawn;
 
   await showChannels('UK > Two');
-  await list.showChanges();
-  expect(textOf('.channel-name')).toEqual(['Two']);
+  await vi.waitFor(() => expect(textOf('.channel-name')).toEqual(['Two']));
+});
+
+test('one OK draws the list once, and lays the picture out only when its place has moved', async () => {
+  const [, two] = await showChannels('UK > One', 'UK > Two');
+  await open();
+  await press('down');
+  const drawings = vi.spyOn(LivePreview.prototype, 'markup');
+  await press('select');
+  expect([played, textOf('.preview-name')]).toEqual([['1 mini'], ['Two']]);
+  expect([drawings.mock.calls.length, layOut.mock.calls.length]).toEqual([1, 0]);
+
+  StorageService.toggleFavorite(streamKey(two!));
+  StorageService.setFavorites([]);
+  await drawn();
+  expect(drawings).toHaveBeenCalledTimes(2);
+  container.style.top = '20px';
+  list.render();
+  await drawn();
+  expect(layOut).toHaveBeenCalledOnce();
+});
+
+test('the last favourite removed leaves the focus with the groups, any other with its neighbour', async () => {
+  const channels = await showChannels('UK > One', 'UK > Two', 'UK > Three');
+  StorageService.setFavorites(channels.map(streamKey));
+  await open();
+  await press('green', 'down', 'select');
+  expect(focused()?.textContent).toBe('Three');
+  await press('select');
+  expect(focused()?.textContent).toBe('One');
+  await press('select');
+  expect(focused()?.textContent).toBe('Favorites');
 });

@@ -1,152 +1,290 @@
 /** The live television view: groups, stations and a preview. The first thing a viewer sees. */
 
+import { channelStore } from '../../services/channels/channel-store';
 import { runInTurns } from '../../services/channels/page-turns';
-import { ALL_CHANNELS } from '../../services/playlist/channel';
+import { recentlyWatched } from '../../services/channels/recently-watched';
+import { channelHealth } from '../../services/health/channel-health';
+import { ALL_CHANNELS, FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { ChannelSelection } from '../../services/stations/channel-selection';
 import { cachedChannelVersionGroups, prepareChannelVersions } from '../../services/stations/station-versions';
+import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { nextTurn } from '../../services/timing/next-turn';
 import type { AppView } from '../app/app-view';
+import { onLogoFailure } from '../channels/channel-logos';
+import { FrameDrawing } from '../toolkit/frame-drawing';
+import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { ListContents } from './list-contents';
-import { type CreateListEditor, type ListEditor, NO_EDITOR } from './list-editor';
+import { ChannelColumn } from './channel-column';
+import { GroupRail } from './group-rail';
+import { type CreateListEditor, isEditing, type ListEditor, type ListEditorHooks } from './list-editor';
 import { ListFocus } from './list-focus';
-import { handleListKey, type ListKeysContext } from './list-keys';
-import { ListView } from './list-view';
-import { LiveActions } from './live-actions';
+import { type LiveActionId, LiveActions } from './live-actions';
 import { LivePreview, type SelectChannel } from './live-preview';
-import type { LiveScope } from './live-scope';
-import { listenToPointer } from './pointer-events';
+import { startGroup } from './rail-entries';
 
 export type { PlaybackMode, SelectChannel } from './live-preview';
 
-const nothing = () => {};
+/** At the bottom of a column rows run out under its edge. */
+const COLUMN_FADE = 80;
+const ASSUMED_HEIGHT = 900;
+
+const COLOUR_ACTIONS = { red: 'favorites', green: 'favorite-mode', blue: 'fullscreen' } as const;
+
+export interface ChannelListHandlers {
+  readonly onChannelSelect: SelectChannel;
+  onStopPreview(): void;
+  /** The place of the picture has moved. */
+  onPreviewLayout(): void;
+  onReload(): void;
+  /** The viewer has changed which channels there are, or the guide of one. */
+  onChannelsChanged(): void;
+  onEpgMappingChanged(): void;
+  onEpgOffsetChanged(): void;
+  /** Without an editor, the list offers nothing that needs one. */
+  readonly createEditor?: CreateListEditor;
+}
 
 export class ChannelList implements AppView {
   readonly ownsColourKeys = true;
+  private readonly selection = new ChannelSelection('station');
   private readonly navigator: SpatialNavigator;
-  private readonly editor: ListEditor;
-  private readonly contents: ListContents;
+  private readonly editor: ListEditor | null;
   private readonly preview: LivePreview;
   private readonly actions: LiveActions;
-  private readonly view: ListView;
+  private readonly rail: GroupRail;
+  private readonly column: ChannelColumn;
   private readonly focus: ListFocus;
-  private readonly keys: ListKeysContext;
-  /** The source the viewer wants next, while its stations are built. */
-  private nextPlaylist: string | null = null;
-  /** Other channels are there than those on the screen. */
+  private readonly drawing = new FrameDrawing(() => this.draw());
+  /** Other channels are there than those on the screen, and their drawing is being prepared. */
   private isOutdated = false;
+  private startGroupChosen = false;
+  /** The next drawing puts the focus where the viewer comes in. */
+  private isEntered = false;
+  /** Ends when the viewer goes elsewhere while a source's stations are built. */
+  private choice = new AbortController();
+  /** Where the preview's picture belongs. */
+  private pictureBox = '';
 
   constructor(
     private readonly container: HTMLElement,
-    onChannelSelect: SelectChannel,
-    onChannelsChanged: () => void = nothing,
-    onEpgMappingChanged: () => void = nothing,
-    onEpgOffsetChanged: () => void = nothing,
-    onStopPreview: () => void = nothing,
-    onPreviewLayout: () => void = nothing,
-    onReload: () => void = nothing,
-    createEditor: CreateListEditor = () => NO_EDITOR,
+    private readonly handlers: ChannelListHandlers,
   ) {
-    const render = (full?: boolean) => this.render(full);
+    const { selection } = this;
+    const { onChannelsChanged } = handlers;
     const navigator = new SpatialNavigator(container, (element) => this.onFocusChange(element));
-    const editor = createEditor(container, navigator, {
-      render,
-      moveListFocus: (delta) => this.focus.moveVirtualFocus(delta),
-      onChannelsChanged,
-      onEpgMappingChanged,
-      onEpgOffsetChanged,
-      getCurrentGroup: () => this.contents.currentGroup,
-      getCurrentPlaylist: () => this.contents.currentPlaylist,
-      showGroup: (id) => this.unfoldGroup(id),
-      collapseGroup: (id) => this.foldGroup(id),
-      groupFold: (id) => this.contents.foldOf(id),
-      setLocation: (group, playlist) => this.setLocation(group, playlist),
+    const editor = handlers.createEditor?.(container, navigator, this.editorHooks()) ?? null;
+    const preview = new LivePreview({
+      onChannelSelect: handlers.onChannelSelect,
+      onStopPreview: handlers.onStopPreview,
+      onChange: this.redraw,
+      onArchiveGone: () => this.render(),
+      scope: () => selection.scope,
     });
-    const contents = new ListContents(editor);
-    const preview = new LivePreview({ contents, render, play: onChannelSelect, stop: onStopPreview });
-    const actions = new LiveActions({
-      editor,
-      preview,
-      render,
-      showChanges: () => this.showChanges(),
-      showGroup: (id) => this.switchGroup(id),
-      enterEditMode: () => this.enterEditMode(),
-      focusedChannel: () => this.focus.focusedChannel,
-      focusGroupColumn: () => this.focus.focusGroupColumn(),
-      focusActionColumn: () => this.focus.focusActionColumn(),
+    const actions = new LiveActions(editor, preview, {
+      onChange: this.redraw,
+      onShowGroup: (id) => {
+        this.showGroup(id);
+        this.drawing.flush();
+        this.focus.focusGroupColumn();
+      },
+      onEdit: () => (editor?.isChannelEditing ? editor.exitEditMode() : this.enterEditMode()),
+      onReload: handlers.onReload,
       onChannelsChanged,
-      onReload,
+      onAnswered: () => this.focus.focusActionColumn(),
+      focusedChannel: () => Number(navigator.focused?.dataset.channelIndex ?? -1),
     });
-    const view = new ListView({ container, navigator, editor, contents, preview, actions, onPreviewLayout });
-    const { rail, channels } = view;
+    const parts = { container, navigator, selection, editor, fade: COLUMN_FADE, assumedSize: ASSUMED_HEIGHT };
     this.navigator = navigator;
     this.editor = editor;
-    this.contents = contents;
     this.preview = preview;
     this.actions = actions;
-    this.view = view;
-    this.focus = new ListFocus({ container, navigator, contents, preview, actions, rail, channels, render });
-    this.keys = {
+    this.rail = new GroupRail(parts);
+    this.column = new ChannelColumn({ ...parts, preview, isFavoriteMode: () => actions.favoriteMode });
+    this.focus = new ListFocus({
+      container,
       navigator,
-      contents,
-      editor,
-      preview,
       actions,
-      focus: this.focus,
-      selectGroup: (id) => this.selectGroup(id),
-      selectPlaylist: (id) => void this.switchPlaylist(id),
-      toggleCategoryView: () => this.toggleCategoryView(),
-    };
-    this.listen();
+      rail: this.rail,
+      channels: this.column.list,
+      playingRow: () => selection.find(preview.playingIndex),
+    });
+    this.listenToViewer();
+    for (const onChange of [
+      channelHealth.onChange,
+      StorageService.onFavoritesChange,
+      onStationsChange,
+      onLogoFailure,
+    ]) {
+      onChange(this.redraw);
+    }
+    channelStore.onChange(() => void this.showChanges());
   }
 
   /** True while channels are edited or favourites managed. */
   get isEditing(): boolean {
-    return this.contents.isRaw;
+    return isEditing(this.editor);
   }
 
   get versionPickerVisible(): boolean {
     return this.preview.picker.visible;
   }
 
-  /** Draws the view. `full` after changes of state; false after scrolling, focus moves and preview changes. */
-  render(full = true): void {
-    const isOutdated = this.isOutdated;
-    this.isOutdated = false;
-    this.view.draw(full || isOutdated);
+  // Drawing
+
+  /** Draws the view in the next frame, with what was watched since. */
+  render(): void {
+    this.selection.refresh();
+    this.drawing.request();
   }
 
   /** Does the long work for the next drawing of a changed channel list, while the page goes on. */
   async prepare(): Promise<void> {
-    await prepareChannelVersions(this.contents.currentPlaylist);
-    await runInTurns(this.contents.prepare());
+    await prepareChannelVersions(this.selection.source);
+    this.followData();
+    await runInTurns(this.rail.prepare());
   }
 
   /** Draws a changed channel list as soon as that is easy. A key that comes before can't wait. */
-  async showChanges(): Promise<void> {
+  private async showChanges(): Promise<void> {
+    if (!this.container.checkVisibility()) return;
     this.isOutdated = true;
     await nextTurn(); // the change itself has just held the page
     await this.prepare();
     if (this.isOutdated) this.render();
   }
 
-  // Keys and focus
+  /** For changes of what the rows show. */
+  private readonly redraw = () => {
+    if (!this.isOutdated) this.drawing.request();
+  };
+
+  private draw(): void {
+    const { container, navigator, editor } = this;
+    const lists = [this.rail.list, this.column.list];
+    this.drawing.cancel();
+    if (!container.checkVisibility()) return; // drawn when it is shown
+    this.isOutdated = false;
+    this.followData();
+    const playing = this.isEntered ? this.revealPlaying() : -1;
+    const { focused } = navigator;
+    const isMarked = this.isEntered || focused?.classList.contains('focused') === true;
+    const ownKey = focused?.dataset.key ?? null;
+    const key = editor ? editor.takeRefocusKey(ownKey) : ownKey;
+    for (const list of lists) list.beforeDrawing(key);
+
+    morph(container, this.markup(isMarked && focused?.dataset.liveAction !== undefined));
+
+    const isKept =
+      lists.map((list) => list.afterDrawing()).includes(true) ||
+      (key !== null && this.focus.focusSelector(`[data-key="${CSS.escape(key)}"]`));
+    editor?.syncEpgPickerScroll();
+    const picker = editor?.focusGroupPicker();
+    if (picker) navigator.focus(picker);
+    else if (this.isEntered) this.enter(playing);
+    else if (focused && !isKept) this.enter(-1); // what had the focus is gone
+    this.isEntered = false;
+    if (!isMarked) navigator.clearHighlight();
+    editor?.focusTextInput();
+    this.followPictureBox();
+  }
+
+  /** The group to open with is found with the first channels; later a group or a source may have gone. */
+  private followData(): void {
+    const { selection, isEditing } = this;
+    selection.by = isEditing ? 'channel' : 'station';
+    selection.inListOrder = isEditing;
+    if (!this.startGroupChosen && channelStore.channels.length > 0) {
+      this.startGroupChosen = true;
+      const group = startGroup(this.rail.entries, StorageService.getLiveGroup(), {
+        favorites: () => channelStore.getGroupCount(FAVORITES) > 0,
+        recent: () => recentlyWatched.getItems().length > 0,
+      });
+      selection.select(group, selection.source);
+    }
+    selection.followStore();
+  }
+
+  /** @param isActing the focus is in the action column */
+  private markup(isActing: boolean): SafeMarkup {
+    const { selection, editor, isEditing } = this;
+    const hasHints =
+      !editor?.isChannelEditing &&
+      selection.group === FAVORITES &&
+      (isEditing || this.column.rows.length > 0);
+    const states = [
+      editor?.isChannelEditing ? 'editing' : '',
+      editor?.isManagingFavorites ? 'favorite-managing' : '',
+      isEditing ? '' : 'has-preview',
+      hasHints ? 'has-channel-hints' : '',
+    ];
+    const digits = String(channelStore.channels.length).length;
+    return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_FADE}px;--number-digits:${digits}">
+      ${editor?.isManagingFavorites ? null : this.actions.markup(isActing)}
+      ${this.rail.markup()}
+      ${this.column.markup()}
+      ${isEditing ? null : this.preview.markup()}
+      ${editor?.renderFooter(hasHints)}
+      ${editor?.renderGroupPicker()}
+    </div>`;
+  }
+
+  /** The player lays the picture out when it starts one; afterwards only when its place has moved. */
+  private followPictureBox(): void {
+    const box = this.container.querySelector('[data-mini-video-slot]')?.getBoundingClientRect();
+    const place = box ? [box.left, box.top, box.width, box.height].join() : '';
+    const hasMoved = place !== this.pictureBox;
+    this.pictureBox = place;
+    if (hasMoved && place && this.preview.previewIndex >= 0) this.handlers.onPreviewLayout();
+  }
+
+  // Keys
 
   /** False when the action is left to the application: an unused "up" leads to the tab bar. */
   handleAction(action: KeyAction, detail?: KeyDetail): boolean {
-    if (this.isOutdated) this.render(); // a row stands for another station now
-    if (this.actions.handleAction(action)) return true;
-    if (this.preview.picker.handleAction(action) || this.editor.handleAction(action)) return true;
-    return handleListKey(this.keys, action, detail);
+    const { navigator, focus, actions, preview, editor } = this;
+    if (this.isOutdated) this.draw(); // a row stands for another station now
+    this.drawing.flush();
+    if (actions.handleAction(action) || preview.picker.handleAction(action)) return true;
+    if (editor?.handleAction(action)) return true;
+    if (navigator.focused) navigator.focus(navigator.focused); // the pointer may have taken the mark away
+    switch (action) {
+      case 'up':
+      case 'down':
+        return focus.moveVertically(action);
+      case 'left':
+      case 'right':
+        return focus.moveSideways(action);
+      case 'channel_up':
+      case 'channel_down': {
+        const direction = action === 'channel_up' ? 'up' : 'down';
+        if (!focus.moveInList(direction)) navigator.move(direction);
+        break;
+      }
+      case 'select':
+        if (navigator.focused) this.activate(navigator.focused);
+        break;
+      case 'red':
+      case 'green':
+      case 'blue':
+        actions.runAction(COLOUR_ACTIONS[action]);
+        break;
+      case 'yellow':
+        if (editor && this.selection.group !== RECENTLY_WATCHED) actions.runAction('edit');
+        break;
+      case 'number':
+        if (detail) this.tune(detail.number - 1);
+    }
+    return false;
   }
 
   /** Closes the innermost open layer; false when nothing was open. */
   handleBack(): boolean {
-    if (this.actions.handleBack() || this.preview.picker.handleAction('back')) return true;
-    if (!this.preview.stopMiniPreview()) return this.editor.handleBack();
-    this.render(false);
-    return true;
+    const { actions, preview, editor } = this;
+    if (actions.handleBack() || preview.picker.handleAction('back')) return true;
+    return preview.stopMiniPreview() || (editor?.handleBack() ?? false);
   }
 
   /** Closes every question of the list without an answer. */
@@ -155,11 +293,58 @@ export class ChannelList implements AppView {
     this.preview.picker.hide();
   }
 
+  private activate({ dataset }: HTMLElement): void {
+    const { preview, actions } = this;
+    if (dataset.listPosition !== undefined) {
+      this.activateRow(Number(dataset.listPosition));
+    } else if (dataset.group !== undefined) {
+      this.selectGroup(dataset.group);
+    } else if (dataset.playlist !== undefined) {
+      void this.selectSource(dataset.playlist);
+    } else if (dataset.liveAction !== undefined) {
+      actions.runAction(dataset.liveAction as LiveActionId);
+    } else if (dataset.miniFullscreen !== undefined) {
+      preview.playFull(preview.previewIndex);
+    } else if (dataset.miniVersions !== undefined) {
+      preview.openPreviewVersionPicker();
+    } else if (dataset.liveViewToggle !== undefined) {
+      this.toggleCategoryView();
+    } else if (dataset.favoriteManage !== undefined) {
+      preview.stopMiniPreview();
+      this.editor?.enterFavoriteManagement();
+    }
+  }
+
+  private activateRow(position: number): void {
+    const { preview, actions } = this;
+    const row = this.column.rows.at(position);
+    if (!row) return;
+    const isStation = 'versions' in row;
+    if (!isStation && row.recent) void preview.playRecentCatchup(row.recent);
+    else if (actions.favoriteMode) toggleFavoriteStation(isStation ? row.primary.globalIndex : row.index);
+    else if (isStation) preview.activateLiveGroup(row);
+    else if (this.isEditing) preview.playFull(row.index);
+    else preview.playLivePreviewOrFull(row.index);
+  }
+
+  /** Plays the channel of a typed number, and shows where it is. */
+  private tune(index: number): void {
+    if (!channelStore.getByIndex(index)) return;
+    this.preview.playingIndex = index;
+    this.highlightEntryPoint();
+    this.preview.playFull(index);
+  }
+
+  // The focus
+
+  /** The next drawing has the focus where the viewer comes in: at the channel that plays, else where they were. */
   highlightEntryPoint(): void {
-    this.focus.focusEntryPoint();
+    this.isEntered = true;
+    this.render();
   }
 
   clearFocusRing(): void {
+    this.isEntered = false;
     this.navigator.clearHighlight();
     this.openActions(null);
   }
@@ -174,18 +359,87 @@ export class ChannelList implements AppView {
     }
   }
 
-  currentScope(): LiveScope {
-    return this.contents.scope;
+  /** The row of the channel that plays, in a wider group if need be. What was watched last stays on the screen. */
+  private revealPlaying(): number {
+    const { selection, preview } = this;
+    const { playingIndex } = preview;
+    return selection.group === RECENTLY_WATCHED
+      ? selection.find(playingIndex)
+      : selection.widenTo(playingIndex);
   }
 
-  enterEditMode(group = this.contents.currentGroup): void {
-    if (!this.editor.isPresent) return;
+  private enter(row: number): void {
+    const { focus, navigator } = this;
+    if (row >= 0 && this.column.list.focus(row, true)) return;
+    if (!focus.focusChannelColumn() && !focus.focusGroupColumn()) navigator.focusFirst();
+  }
+
+  private onFocusChange(element: HTMLElement | null): void {
+    this.editor?.trackFocus(element);
+    this.openActions(element);
+  }
+
+  /** The action column is open while it has the focus. */
+  private openActions(focused: HTMLElement | null): void {
+    const side = this.container.querySelector('.live-side');
+    side?.classList.toggle('is-open', side.contains(focused));
+  }
+
+  // Groups and sources
+
+  /** A folder opens and closes in place as well as being shown. */
+  private selectGroup(id: string): void {
+    const isShown = id === this.selection.group;
+    if (isShown && this.rail.foldOf(id) === 'open') this.rail.fold(id);
+    else this.rail.unfold(id);
+    this.showGroup(id);
+  }
+
+  private showGroup(id: string): void {
+    if (id !== this.selection.group) {
+      StorageService.setLiveGroup(id);
+      this.setLocation(id, this.selection.source);
+    }
+    this.render();
+  }
+
+  /** The list stays as it is until the source's stations are there. */
+  private async selectSource(id: string): Promise<void> {
+    this.choice.abort();
+    this.choice = new AbortController();
+    const { signal } = this.choice;
+    if (!cachedChannelVersionGroups(id)) await prepareChannelVersions(id);
+    if (signal.aborted) return;
+    this.setLocation(ALL_CHANNELS, id);
+    this.render();
+  }
+
+  private toggleCategoryView(): void {
+    const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
+    StorageService.setLiveCategoryView(next);
+    this.setLocation(ALL_CHANNELS, this.selection.source);
+    this.render();
+  }
+
+  /** Neither drawn nor stored here. */
+  private setLocation(group: string, source: string): void {
+    const { selection } = this;
+    this.choice.abort();
+    if (group === selection.group && source === selection.source) return;
+    selection.select(group, source);
+    this.column.list.restart();
+  }
+
+  // Editing
+
+  enterEditMode(group = this.selection.group): void {
+    if (!this.editor) return;
     this.preview.stopMiniPreview();
     this.editor.enterEditMode(group);
   }
 
   exitEditMode(): void {
-    this.editor.exitEditMode();
+    this.editor?.exitEditMode();
   }
 
   /** The viewer goes elsewhere. */
@@ -193,18 +447,39 @@ export class ChannelList implements AppView {
     if (this.isEditing) this.exitEditMode();
   }
 
+  private editorHooks(): ListEditorHooks {
+    const { selection } = this;
+    const { onChannelsChanged, onEpgMappingChanged, onEpgOffsetChanged } = this.handlers;
+    return {
+      onChannelsChanged,
+      onEpgMappingChanged,
+      onEpgOffsetChanged,
+      render: () => this.render(),
+      moveListFocus: (delta) => this.focus.moveInList(delta < 0 ? 'up' : 'down'),
+      getCurrentGroup: () => selection.group,
+      getCurrentPlaylist: () => selection.source,
+      showGroup: (id) => {
+        this.rail.unfold(id);
+        this.showGroup(id);
+      },
+      collapseGroup: (id) => {
+        this.rail.fold(id);
+        this.render();
+      },
+      groupFold: (id) => this.rail.foldOf(id),
+      setLocation: (group, source) => this.setLocation(group, source),
+    };
+  }
+
   // What plays
 
+  /** The player reports whatever it plays. */
   setPlaying(index: number, catchupStart: number | null = null): void {
     this.preview.setPlaying(index, catchupStart);
   }
 
   setPreviewIndex(index: number): void {
     this.preview.previewIndex = index;
-  }
-
-  getPreviewIndex(): number {
-    return this.preview.previewIndex;
   }
 
   clearPreview(): void {
@@ -225,95 +500,39 @@ export class ChannelList implements AppView {
     return this.preview.picker.handleAction(action);
   }
 
-  // Groups and sources
-
-  /** A folder opens and closes in place as well as being shown. */
-  private selectGroup(id: string): void {
-    const { contents } = this;
-    const fold = contents.foldOf(id);
-    if (fold === 'open' && id === contents.currentGroup) contents.expandedGroups.delete(id);
-    else if (fold !== 'none') contents.expandedGroups.add(id);
-    if (id === contents.currentGroup) this.render();
-    else this.switchGroup(id);
-  }
-
-  private switchGroup(id: string): void {
-    const { contents } = this;
-    if (id === contents.currentGroup) return;
-    StorageService.setLiveGroup(id);
-    this.setLocation(id, contents.currentPlaylist);
-    this.render();
-  }
-
-  /** The list stays as it is until the source's stations are there. */
-  private async switchPlaylist(id: string): Promise<void> {
-    this.nextPlaylist = id;
-    if (!cachedChannelVersionGroups(id)) await prepareChannelVersions(id);
-    if (this.nextPlaylist !== id) return; // the viewer has gone elsewhere
-    this.setLocation(ALL_CHANNELS, id);
-    this.render();
-  }
-
-  private toggleCategoryView(): void {
-    const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
-    StorageService.setLiveCategoryView(next);
-    this.setLocation(ALL_CHANNELS, this.contents.currentPlaylist);
-    this.render();
-  }
-
-  private unfoldGroup(id: string): void {
-    const { contents } = this;
-    if (contents.foldOf(id) !== 'none') contents.expandedGroups.add(id);
-    if (id === contents.currentGroup) this.render();
-    else this.switchGroup(id);
-  }
-
-  private foldGroup(id: string): void {
-    this.contents.expandedGroups.delete(id);
-    this.render();
-  }
-
-  /** Neither drawn nor stored here. */
-  private setLocation(group: string, playlist: string): void {
-    const { contents } = this;
-    this.nextPlaylist = null;
-    if (group === contents.currentGroup && playlist === contents.currentPlaylist) return;
-    contents.currentGroup = group;
-    contents.currentPlaylist = playlist;
-    this.view.scrollToTop();
-  }
-
   // Events
 
-  private onFocusChange(element: HTMLElement | null): void {
-    this.editor?.trackFocus(element);
-    this.openActions(element);
-  }
-
-  /** The action column is open while it has the focus. */
-  private openActions(focused: HTMLElement | null): void {
-    const side = this.container.querySelector('.live-side');
-    side?.classList.toggle('is-open', side.contains(focused));
-  }
-
-  private listen(): void {
-    const { container, view, editor } = this;
-    listenToPointer(container, {
-      onClick: (element) => {
-        if (editor.consumePointerClick()) return;
-        this.navigator.focus(element);
-        this.handleAction('select');
-      },
-      onLeave: () => {
-        this.clearFocusRing();
-        editor.finishPointerDrag();
-      },
-      onLeaveActions: () => {
-        if (this.navigator.focused?.dataset.liveAction !== undefined) this.focus.focusGroupColumn();
-      },
+  private listenToViewer(): void {
+    const { container, editor } = this;
+    container.setAttribute('data-self-activate', '');
+    container.addEventListener('click', ({ target }) => {
+      if (!(target instanceof Element) || target.closest('input')) return;
+      const element = target.closest<HTMLElement>('[data-focusable]');
+      if (!element || editor?.consumePointerClick()) return;
+      this.navigator.focus(element);
+      this.handleAction('select');
     });
-    container.addEventListener('scroll', ({ target }) => view.onScroll(target), true);
+    container.addEventListener('pointerleave', ({ target }) => this.onPointerLeave(target), true);
+    container.addEventListener(
+      'scroll',
+      ({ target }) => {
+        this.rail.list.onScroll(target);
+        this.column.list.onScroll(target);
+      },
+      true,
+    );
     document.addEventListener('loadedmetadata', ({ target }) => this.showResolution(target), true);
+  }
+
+  private onPointerLeave(element: EventTarget | null): void {
+    // A pointer at rest also "leaves" when keys change what lies under it.
+    if (document.documentElement.classList.contains('keys-active')) return;
+    if (element === this.container) {
+      this.clearFocusRing();
+      this.editor?.finishPointerDrag();
+    } else if (element instanceof Element && element.matches('.live-side')) {
+      if (this.navigator.focused?.dataset.liveAction !== undefined) this.focus.focusGroupColumn();
+    }
   }
 
   private showResolution(media: EventTarget | null): void {

@@ -1,54 +1,53 @@
-/** What the live list asks of the editor of its channels and groups. */
+/**
+ * Where the editor of channels and groups plugs into the live list: it adds its marks to rows that don't know it, takes
+ * keys before the list does, and draws its footer and pickers into the list.
+ */
 
-import type { Channel } from '../../services/playlist/channel';
+import type { ChannelRow } from '../channels/channel-row';
 import type { SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import type { GroupRow } from './group-rail';
 
+/** While either mode is on, every channel has a row of its own, in the order of the channel list. */
 export interface ListEditor {
-  /** Without an editor, the list offers nothing that needs one. */
-  readonly isPresent: boolean;
   readonly isChannelEditing: boolean;
   readonly isManagingFavorites: boolean;
-
   enterEditMode(group: string): void;
   exitEditMode(): void;
   enterFavoriteManagement(): void;
 
   /** True when the editor used the action. */
   handleAction(action: KeyAction): boolean;
+  /** Closes one thing; false when nothing was open. */
   handleBack(): boolean;
   /** True once after a drag: the click that ends it means nothing. */
   consumePointerClick(): boolean;
+  /** The pointer has left the list. */
   finishPointerDrag(): void;
-
-  /** Called whenever the focus moves. */
+  /** The focus has moved. */
   trackFocus(element: HTMLElement | null): void;
-  /** The key of the element to focus after the next drawing, given the one that has the focus. */
-  takeRefocusKey(focusedKey: string | null): string | null;
-  /** An open picker's element that takes the focus. */
-  focusGroupPicker(): HTMLElement | null;
-  focusTextInput(): void;
-  syncEpgPickerScroll(): void;
 
+  /** Adds states, marks at the row's end, or a field in place of the name. */
+  markChannel(row: ChannelRow): ChannelRow;
+  markGroup(row: GroupRow): GroupRow;
+  /** @param favoritesHint the list shows favourites, which can be managed */
   renderFooter(favoritesHint: boolean): SafeMarkup | null;
   renderGroupPicker(): SafeMarkup | null;
-  renderChannelEditStatus(channel: Channel): SafeMarkup | null;
 
-  groupKeyForDisplay(name: string): string;
-  isGroupHidden(key: string): boolean;
-  isGroupGrabbed(key: string): boolean;
-  isGroupRenaming(key: string): boolean;
-  isSimpleHidden(id: string): boolean;
-  isSimpleGrabbed(id: string): boolean;
-  isChannelHidden(channel: Channel): boolean;
-  isChannelGrabbed(channel: Channel): boolean;
-  isChannelRenaming(channel: Channel): boolean;
-  isFavoriteSelected(channel: Channel): boolean;
+  /** Before each drawing: the `data-key` that shall have the focus after it, or "ch:" and a channel's index. */
+  takeRefocusKey(focusedKey: string | null): string | null;
+  /** After each drawing: scrolls an open picker to where it was. */
+  syncEpgPickerScroll(): void;
+  /** What an open picker wants focused. */
+  focusGroupPicker(): HTMLElement | null;
+  /** Gives an open text field the keyboard. */
+  focusTextInput(): void;
 }
 
-/** What an editor asks of the list. */
+/** What an editor asks of the list, which follows the changes of channels and favourites by itself. */
 export interface ListEditorHooks {
+  /** Draws the list in the next frame: for what only the editor knows has changed. */
   render(): void;
   /** One row up or down in the group rail or the channel column; false at its end. */
   moveListFocus(delta: 1 | -1): boolean;
@@ -57,9 +56,11 @@ export interface ListEditorHooks {
   onEpgOffsetChanged(): void;
   getCurrentGroup(): string;
   getCurrentPlaylist(): string;
+  /** Unfolds a group that can be, and shows its channels. */
   showGroup(id: string): void;
   collapseGroup(id: string): void;
   groupFold(id: string): 'open' | 'folded' | 'none';
+  /** Neither drawn nor stored. */
   setLocation(group: string, playlist: string): void;
 }
 
@@ -69,37 +70,6 @@ export type CreateListEditor = (
   hooks: ListEditorHooks,
 ) => ListEditor;
 
-const no = () => false;
-const nothing = () => {};
-const none = () => null;
-
-export const NO_EDITOR: ListEditor = {
-  isPresent: false,
-  isChannelEditing: false,
-  isManagingFavorites: false,
-  enterEditMode: nothing,
-  exitEditMode: nothing,
-  enterFavoriteManagement: nothing,
-  handleAction: no,
-  handleBack: no,
-  consumePointerClick: no,
-  finishPointerDrag: nothing,
-  trackFocus: nothing,
-  takeRefocusKey: (focusedKey) => focusedKey,
-  focusGroupPicker: none,
-  focusTextInput: nothing,
-  syncEpgPickerScroll: nothing,
-  renderFooter: none,
-  renderGroupPicker: none,
-  renderChannelEditStatus: none,
-  groupKeyForDisplay: (name) => name,
-  isGroupHidden: no,
-  isGroupGrabbed: no,
-  isGroupRenaming: no,
-  isSimpleHidden: no,
-  isSimpleGrabbed: no,
-  isChannelHidden: no,
-  isChannelGrabbed: no,
-  isChannelRenaming: no,
-  isFavoriteSelected: no,
-};
+export function isEditing(editor: ListEditor | null): boolean {
+  return editor !== null && (editor.isChannelEditing || editor.isManagingFavorites);
+}

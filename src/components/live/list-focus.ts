@@ -1,20 +1,18 @@
-/** Where the focus goes in the live list: among rows that are only drawn near the window, and between columns. */
+/** The way of the arrows through the live list: within its columns, and from one to the next. */
 
 import type { LongList } from '../toolkit/long-list';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import type { ListContents } from './list-contents';
+import type { GroupRail } from './group-rail';
 import type { LiveActions } from './live-actions';
-import type { LivePreview } from './live-preview';
 
 export interface ListFocusContext {
   readonly container: HTMLElement;
   readonly navigator: SpatialNavigator;
-  readonly contents: ListContents;
-  readonly rail: LongList;
+  readonly rail: GroupRail;
   readonly channels: LongList;
-  readonly preview: Pick<LivePreview, 'playingIndex'>;
   readonly actions: Pick<LiveActions, 'lastAction'>;
-  readonly render: (full?: boolean) => void;
+  /** The row whose channel plays, or -1. */
+  readonly playingRow: () => number;
 }
 
 /** A row that reaches less far into the window is mostly hidden above it. */
@@ -23,83 +21,73 @@ const CHANNEL_IN_SIGHT = 44;
 export class ListFocus {
   constructor(private readonly context: ListFocusContext) {}
 
-  /** The channel of the focused row, or -1. */
-  get focusedChannel(): number {
-    return Number(this.context.navigator.focused?.dataset.channelIndex ?? -1);
-  }
-
-  /** Moves within the rail or the channel column; false at their ends and elsewhere. */
-  moveVirtualFocus(delta: 1 | -1): boolean {
+  /** One row up or down in the rail or the channel column; false at their ends and elsewhere. */
+  moveInList(direction: 'up' | 'down'): boolean {
     const { rail, channels } = this.context;
-    const direction = delta < 0 ? 'up' : 'down';
-    return rail.move(direction) || channels.move(direction);
+    return rail.list.move(direction) || channels.move(direction);
   }
 
-  /**
-   * Shows the row of a channel and focuses it, in a wider group or source when the current one has none. The
-   * recently watched stay as they are.
-   */
-  revealChannel(index: number): boolean {
-    const { contents } = this.context;
-    if (contents.isRecent) return this.focusRecent(index);
-    const position = contents.widenTo(index);
-    if (position < 0) return false;
-    this.focusRow(position);
-    return true;
-  }
-
-  /** Focuses a row of the channel column, scrolling only when it isn't in sight. */
-  focusRow(position: number): void {
-    this.context.render(false);
-    this.context.channels.focus(position, true);
-  }
-
-  /** Where the viewer comes in: at the channel that plays, else where they were, else at the top. */
-  focusEntryPoint(): void {
-    const { contents, preview, rail, channels, navigator, render } = this.context;
-    if (!this.find('.live-list')) {
-      render(); // the first drawing finds its focus by the same rules
-      return;
+  /** False where an arrow is left to the application. */
+  moveVertically(direction: 'up' | 'down'): boolean {
+    const { navigator, rail } = this.context;
+    const { focused } = navigator;
+    if (this.moveInList(direction)) return true;
+    switch (focused && partOf(focused)) {
+      case 'actions':
+        return this.focusSibling(direction === 'up') || direction === 'down';
+      case 'tabs':
+        return direction === 'down' && rail.list.focus(0);
+      case 'groups':
+        return direction === 'up' && this.focusTabs();
+      case 'channels':
+        return false;
+      case 'preview':
+        return this.focusSelector(
+          direction === 'up' ? '[data-mini-fullscreen]:not(.focused)' : '[data-mini-versions]',
+        );
+      default:
+        return (!focused && this.focusInSight()) || navigator.move(direction);
     }
-    rail.writeOffset(); // what was written while the view was hidden is lost
-    if (!contents.isRecent) channels.writeOffset();
-    if (preview.playingIndex >= 0 && this.revealChannel(preview.playingIndex)) return;
-    if (!this.focusChannelColumn() && !this.focusGroupColumn()) navigator.focusFirst();
   }
 
-  /** After the viewer has scrolled the focused row away. */
-  focusInSight(): boolean {
-    const { contents, channels } = this.context;
-    const position = channels.positionAt(CHANNEL_IN_SIGHT);
-    if (position >= contents.rows.length) return false;
-    this.focusRow(position);
-    return true;
+  moveSideways(direction: 'left' | 'right'): boolean {
+    const { navigator } = this.context;
+    const isLeft = direction === 'left';
+    switch (navigator.focused && partOf(navigator.focused)) {
+      case 'actions':
+        return isLeft || this.focusGroupColumn();
+      case 'tabs':
+        if (this.focusSibling(isLeft)) return true;
+        return isLeft ? this.focusActionColumn() : this.focusChannelColumn();
+      case 'groups':
+        return isLeft ? this.focusActionColumn() : this.focusChannelColumn();
+      case 'channels':
+        return isLeft ? this.focusGroupColumn() : this.focusSelector('[data-mini-fullscreen]');
+      case 'preview':
+        return isLeft && this.focusChannelColumn();
+      default:
+        return navigator.move(direction);
+    }
   }
 
+  /** At the row that had the focus last, else at the channel that plays. */
   focusChannelColumn(): boolean {
-    const { navigator, contents } = this.context;
+    const { navigator, playingRow } = this.context;
     const column = this.find('.channel-column');
     if (!column) return false;
-    const playing = contents.findRow(this.context.preview.playingIndex);
-    const preferred =
-      this.find(`[data-list-position="${playing}"]`) ??
-      this.find('[data-list-position="0"]') ??
-      this.find('.channel-row');
-    return navigator.enter(column, preferred);
+    return navigator.enter(column, this.find(`[data-list-position="${playingRow()}"]`));
   }
 
   focusGroupColumn(): boolean {
-    const { contents, rail } = this.context;
-    return rail.focus(contents.entries.findIndex(({ id }) => id === contents.currentGroup));
+    const { rail } = this.context;
+    return rail.focusCurrentGroup() || rail.list.focus(0);
   }
 
   focusActionColumn(): boolean {
-    const actions = `[data-live-action="${this.context.actions.lastAction}"]`;
-    return this.focusSelector(actions) || this.focusSelector('[data-live-action]');
-  }
-
-  focusTabs(): boolean {
-    return this.focusSelector('.source-tab.active') || this.focusSelector('.source-tab');
+    const { lastAction } = this.context.actions;
+    return (
+      this.focusSelector(`[data-live-action="${lastAction}"]`) || this.focusSelector('[data-live-action]')
+    );
   }
 
   focusSelector(selector: string): boolean {
@@ -108,16 +96,36 @@ export class ListFocus {
     return element !== null;
   }
 
-  /** A channel can have several programmes there: the focused one goes first. */
-  private focusRecent(index: number): boolean {
+  private focusTabs(): boolean {
+    return this.focusSelector('.source-tab.active') || this.focusSelector('.source-tab');
+  }
+
+  /** After the viewer has scrolled the focused row away. */
+  private focusInSight(): boolean {
+    const { channels } = this.context;
+    return channels.focus(channels.positionAt(CHANNEL_IN_SIGHT));
+  }
+
+  private focusSibling(before: boolean): boolean {
     const { navigator } = this.context;
-    const row = `[data-recent-index][data-channel-index="${index}"]`;
-    if (!navigator.focused?.matches(row)) return this.focusSelector(row);
-    navigator.focus(navigator.focused);
+    const sibling = before
+      ? navigator.focused?.previousElementSibling
+      : navigator.focused?.nextElementSibling;
+    if (!(sibling instanceof HTMLElement)) return false;
+    navigator.focus(sibling);
     return true;
   }
 
   private find(selector: string): HTMLElement | null {
     return this.context.container.querySelector(selector);
   }
+}
+
+/** The parts of the view, by what their elements carry. */
+function partOf({ dataset }: HTMLElement): 'actions' | 'tabs' | 'groups' | 'channels' | 'preview' | null {
+  if (dataset.liveAction !== undefined) return 'actions';
+  if (dataset.playlist !== undefined) return 'tabs';
+  if (dataset.groupPosition !== undefined) return 'groups';
+  if (dataset.channelIndex !== undefined) return 'channels';
+  return dataset.miniFullscreen !== undefined || dataset.miniVersions !== undefined ? 'preview' : null;
 }

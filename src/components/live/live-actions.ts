@@ -1,31 +1,58 @@
-/** What the buttons of the action column do, and the questions they ask. */
+/** The buttons at the left edge of the live list: what they do, and the questions they ask. */
 
 import { translate } from '../../i18n/translate';
+import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
 import { liveCountriesPickerConfig } from '../onboarding/picker-configs';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import type { KeyAction } from '../toolkit/key-action';
+import {
+  EDIT_ICON,
+  FULLSCREEN_ICON,
+  GLOBE_OUTLINE_ICON,
+  HEART_PLUS_ICON,
+  RESTART_ICON,
+  STAR_ICON,
+} from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import type { ColourKey, KeyAction } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
-import { actionButtons, type LiveAction, type LiveActionId } from './action-column';
 import type { ListEditor } from './list-editor';
 import type { LivePreview } from './live-preview';
 
-export interface LiveActionsContext {
-  readonly editor: ListEditor;
-  readonly preview: Pick<LivePreview, 'previewIndex' | 'playingIndex' | 'playFull' | 'stopMiniPreview'>;
-  render(full?: boolean): void;
-  showChanges(): Promise<void>;
-  showGroup(id: string): void;
-  enterEditMode(): void;
+export type LiveActionId = 'favorites' | 'favorite-mode' | 'edit' | 'fullscreen' | 'countries' | 'reload';
+
+interface LiveAction {
+  id: LiveActionId;
+  /** Trusted markup. */
+  icon: string;
+  label: string;
+  /** Shown as switched on. */
+  on?: boolean;
+  /** The colour key that runs it. */
+  key?: ColourKey;
+}
+
+const COLOUR_KEY_HINTS = {
+  red: 'live.redButton',
+  green: 'live.greenButton',
+  yellow: 'live.yellowButton',
+  blue: 'live.blueButton',
+} as const;
+
+export interface LiveActionsHandlers {
+  /** Favourite mode was switched. */
+  onChange(): void;
+  onShowGroup(id: string): void;
+  onEdit(): void;
+  onReload(): void;
+  onChannelsChanged(): void;
+  /** A question has its answer: the focus returns to the button. */
+  onAnswered(): void;
   /** The channel of the focused row, or -1. */
   focusedChannel(): number;
-  focusGroupColumn(): void;
-  focusActionColumn(): void;
-  onChannelsChanged(): void;
-  onReload(): void;
 }
 
 export class LiveActions {
@@ -36,34 +63,25 @@ export class LiveActions {
   private readonly countries = new ChecklistPicker();
   private readonly reloadPrompt = new ConfirmationPrompt('reload-prompt');
 
-  constructor(private readonly context: LiveActionsContext) {}
-
-  get buttons(): LiveAction[] {
-    const { editor } = this.context;
-    return actionButtons({
-      favoriteMode: this.favoriteMode,
-      canEdit: editor.isPresent,
-      isEditing: editor.isChannelEditing,
-      hasRegions: channelStore.getLiveRegions().length > 0,
-    });
-  }
+  constructor(
+    private readonly editor: ListEditor | null,
+    private readonly preview: LivePreview,
+    private readonly handlers: LiveActionsHandlers,
+  ) {}
 
   runAction(id: LiveActionId): void {
-    const { editor } = this.context;
     this.lastAction = id;
     switch (id) {
       case 'favorites':
         this.setFavoriteMode(false);
-        this.context.showGroup(FAVORITES);
-        this.context.focusGroupColumn();
+        this.handlers.onShowGroup(FAVORITES);
         break;
       case 'favorite-mode':
         this.setFavoriteMode(!this.favoriteMode);
         break;
       case 'edit':
         this.setFavoriteMode(false);
-        if (editor.isChannelEditing) editor.exitEditMode();
-        else this.context.enterEditMode();
+        this.handlers.onEdit();
         break;
       case 'fullscreen':
         this.goFullscreen();
@@ -76,16 +94,6 @@ export class LiveActions {
     }
   }
 
-  setFavoriteMode(on: boolean): void {
-    if (on === this.favoriteMode) return;
-    this.favoriteMode = on;
-    if (on) {
-      this.context.preview.stopMiniPreview();
-      showToast(translate('live.favoriteModeOn'));
-    }
-    this.context.render(false);
-  }
-
   /** True while a question is open: it takes every action. */
   handleAction(action: KeyAction): boolean {
     return this.reloadPrompt.handleAction(action) || this.countries.handleAction(action);
@@ -94,11 +102,9 @@ export class LiveActions {
   /** Closes the innermost layer of the actions, favourite mode among them. */
   handleBack(): boolean {
     if (this.reloadPrompt.handleAction('back')) return true;
-    if (this.favoriteMode) {
-      this.setFavoriteMode(false);
-      return true;
-    }
-    return this.countries.handleAction('back');
+    if (!this.favoriteMode) return this.countries.handleAction('back');
+    this.setFavoriteMode(false);
+    return true;
   }
 
   dismissPrompt(): void {
@@ -106,9 +112,55 @@ export class LiveActions {
     this.countries.hide();
   }
 
+  /** @param isOpen the focus is on one of the buttons, which then show their names */
+  markup(isOpen: boolean): SafeMarkup {
+    return html`<div class="live-side ${isOpen ? 'is-open' : ''}" data-key="live-side">
+      <div class="live-actions" data-nav-container>${this.buttons().map((action) => this.buttonMarkup(action))}</div>
+    </div>`;
+  }
+
+  /** From top to bottom. */
+  private buttons(): LiveAction[] {
+    const { editor, favoriteMode } = this;
+    const isEditing = editor?.isChannelEditing ?? false;
+    const hasRegions = channelStore.getLiveRegions().length > 0;
+    const edit = translate(isEditing ? 'channel.editDone' : 'live.actionEdit');
+    const favorite = translate('live.actionFavoriteMode');
+    const actions: (LiveAction | false)[] = [
+      { id: 'favorites', icon: STAR_ICON, label: translate('live.actionFavorites'), key: 'red' },
+      { id: 'favorite-mode', icon: HEART_PLUS_ICON, label: favorite, on: favoriteMode, key: 'green' },
+      editor !== null && { id: 'edit', icon: EDIT_ICON, label: edit, on: isEditing, key: 'yellow' },
+      { id: 'fullscreen', icon: FULLSCREEN_ICON, label: translate('live.actionFullscreen'), key: 'blue' },
+      hasRegions && { id: 'countries', icon: GLOBE_OUTLINE_ICON, label: translate('live.countries') },
+      { id: 'reload', icon: RESTART_ICON, label: translate('live.actionReload') },
+    ];
+    return actions.filter((action) => action !== false);
+  }
+
+  private buttonMarkup({ id, icon, label, on, key }: LiveAction): SafeMarkup {
+    const isOthers = this.editor?.isChannelEditing && id !== 'edit'; // the editor has a use for their keys
+    const hinted = platform.pointer || isOthers ? undefined : key;
+    return html`<button type="button" class="live-action ${on ? 'is-on' : ''} ${hinted ? `remote-${hinted}` : ''}"
+      data-key="action:${id}" data-focusable data-live-action="${id}" aria-label="${label}" tabindex="-1">
+      <span class="live-action-icon">${raw(icon)}</span>
+      <span class="live-action-label">${label}</span>
+      ${hinted ? html`<span class="live-action-hint">${translate(COLOUR_KEY_HINTS[hinted])}</span>` : null}
+    </button>`;
+  }
+
+  private setFavoriteMode(on: boolean): void {
+    if (on === this.favoriteMode) return;
+    this.favoriteMode = on;
+    if (on) {
+      this.preview.stopMiniPreview();
+      showToast(translate('live.favoriteModeOn'));
+    }
+    this.handlers.onChange();
+  }
+
   private goFullscreen(): void {
-    const { preview } = this.context;
-    const candidates = [preview.previewIndex, this.context.focusedChannel(), preview.playingIndex];
+    const { preview } = this;
+    const candidates = [preview.previewIndex, this.handlers.focusedChannel(), preview.playingIndex];
     const index = candidates.find((candidate) => candidate >= 0) ?? -1;
     if (channelStore.getByIndex(index)) preview.playFull(index);
     else showToast(translate('live.fullscreenNothing'));
@@ -118,17 +170,10 @@ export class LiveActions {
     this.countries.show({
       ...liveCountriesPickerConfig(StorageService.getLiveCountries()),
       onDone: (choice, changed) => {
-        this.context.focusActionColumn();
-        if (changed) void this.applyCountries(choice);
+        this.handlers.onAnswered();
+        if (changed) void channelStore.setLiveCountries(choice).then(() => this.handlers.onChannelsChanged());
       },
     });
-  }
-
-  private async applyCountries(choice: readonly string[] | null): Promise<void> {
-    await channelStore.setLiveCountries(choice);
-    this.context.onChannelsChanged();
-    await this.context.showChanges();
-    this.context.focusActionColumn();
   }
 
   private askForReload(): void {
@@ -137,8 +182,8 @@ export class LiveActions {
       message: translate('live.reloadMessage'),
       confirmLabel: translate('live.actionReload'),
       cancelLabel: translate('common.cancel'),
-      onConfirm: () => this.context.onReload(),
-      onCancel: () => this.context.focusActionColumn(),
+      onConfirm: () => this.handlers.onReload(),
+      onCancel: () => this.handlers.onAnswered(),
     });
   }
 }

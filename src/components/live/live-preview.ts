@@ -1,18 +1,31 @@
-/** What plays out of the live list: the preview, the choice of a version, and the way to the full screen. */
+/** What plays in the live list: the preview, the choice of a version, and the way to the full screen. */
 
 import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
 import { type RecentCatchupItem, recentlyWatched } from '../../services/channels/recently-watched';
-import type { CatchupInfo } from '../../services/guide/guide-types';
+import { formatClock } from '../../services/guide/guide-clock';
+import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
+import type { LiveScope } from '../../services/stations/channel-selection';
 import {
   type ChannelVersion,
   type ChannelVersionGroup,
   stationTitle,
 } from '../../services/stations/station-versions';
-import { chosenVersionOf, preferVersion } from '../../services/stations/stations';
+import {
+  chosenVersionOf,
+  nextOn,
+  nowOn,
+  preferVersion,
+  stationName,
+  stationOf,
+  versionIndexes,
+} from '../../services/stations/stations';
+import { readLiveResolution, resolutionSize } from '../../services/stations/stream-resolutions';
+import { channelPlate } from '../channels/channel-logos';
+import { PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { showToast } from '../toolkit/toast';
 import { ChannelVersionPicker } from './channel-version-picker';
-import type { ListContents } from './list-contents';
-import type { LiveScope } from './live-scope';
 
 export type PlaybackMode = 'mini' | 'full';
 
@@ -24,31 +37,47 @@ export type SelectChannel = (
   mode?: PlaybackMode,
 ) => void;
 
-export interface LivePreviewContext {
-  readonly contents: Pick<ListContents, 'scope' | 'isRaw' | 'stationOf'>;
-  readonly play: SelectChannel;
+export interface LivePreviewHandlers {
+  readonly onChannelSelect: SelectChannel;
   /** Ends the playback of the preview. */
-  readonly stop: () => void;
-  readonly render: (full?: boolean) => void;
+  onStopPreview(): void;
+  /** Something else plays, or nothing. */
+  onChange(): void;
+  /** What was watched last is to be looked up again. */
+  onArchiveGone(): void;
+  /** The list that a channel is chosen from. */
+  scope(): LiveScope;
 }
 
 export class LivePreview {
+  readonly picker = new ChannelVersionPicker();
   /** The channel played last: where the viewer is in the list, also after it has stopped. */
   playingIndex = -1;
   /** Start of the archive programme that plays, in ms. */
   playingCatchupStart: number | null = null;
-  previewIndex = -1;
-  readonly picker = new ChannelVersionPicker();
+  private shownIndex = -1;
   /** The viewer has seen the channel on the full screen: OK now offers its other versions. */
   private returnedFromFullscreen = false;
 
-  constructor(private readonly context: LivePreviewContext) {}
+  constructor(private readonly handlers: LivePreviewHandlers) {}
+
+  /** The channel in the preview; -1 for none. */
+  get previewIndex(): number {
+    return this.shownIndex;
+  }
+
+  set previewIndex(index: number) {
+    if (index === this.shownIndex) return;
+    this.shownIndex = index;
+    this.handlers.onChange();
+  }
 
   /** While the list is on the screen, nothing plays but the preview. */
   isPlaying(index: number): boolean {
     return index >= 0 && index === this.previewIndex;
   }
 
+  /** Told by the player, whatever started it. */
   setPlaying(index: number, catchupStart: number | null): void {
     this.playingIndex = index;
     this.playingCatchupStart = catchupStart;
@@ -66,7 +95,6 @@ export class LivePreview {
       this.playingIndex = index;
       this.previewIndex = index;
     }
-    this.context.render(false);
   }
 
   /** False when there is no preview to end. */
@@ -74,23 +102,22 @@ export class LivePreview {
     if (this.previewIndex < 0) return false;
     this.previewIndex = -1;
     this.returnedFromFullscreen = false;
-    this.context.stop();
+    this.handlers.onStopPreview();
     return true;
   }
 
-  enlarge(): void {
-    if (this.previewIndex >= 0) this.playFull(this.previewIndex);
-  }
+  // Starting channels
 
   playFull(index: number): void {
+    if (index < 0) return;
     this.returnedFromFullscreen = false;
     this.playingIndex = index;
-    this.context.play(index, undefined, this.context.contents.scope, 'full');
+    this.handlers.onChannelSelect(index, undefined, this.handlers.scope(), 'full');
   }
 
   /** The first OK previews a channel, the second enlarges it. */
   playLivePreviewOrFull(index: number): void {
-    if (this.context.contents.isRaw || index === this.previewIndex) this.playFull(index);
+    if (index === this.previewIndex) this.playFull(index);
     else this.playMini(index);
   }
 
@@ -100,44 +127,46 @@ export class LivePreview {
     const hasChoice = versions.length > 1;
     if (versions.some(({ globalIndex }) => globalIndex === this.previewIndex)) {
       if (this.returnedFromFullscreen && hasChoice) this.openVersionPicker(station);
-      else this.enlarge();
+      else this.playFull(this.previewIndex);
       this.returnedFromFullscreen = false;
     } else if (!hasChoice) {
-      this.playLivePreviewOrFull(primary.globalIndex);
+      this.playMini(primary.globalIndex);
     } else {
       const version = chosenVersionOf(station);
-      if (version) this.playLiveVersion(station, version, 'mini');
+      if (version) this.playVersion(station, version, 'mini');
       else this.openVersionPicker(station);
     }
   }
 
-  openPreviewVersionPicker(): void {
-    const station = this.context.contents.stationOf(this.previewIndex);
-    if (station && station.versions.length > 1) this.openVersionPicker(station);
-  }
-
-  /** Over the player; false when the station has no other version. */
-  openPlayerVersionPicker(index: number): boolean {
-    const station = this.context.contents.stationOf(index);
-    if (!station || station.versions.length < 2) return false;
-    const own = station.versions.findIndex(({ globalIndex }) => globalIndex === index);
-    this.pickVersion(station, own, 'full');
-    return true;
-  }
-
   /** Goes on where the viewer left a programme of the archive. */
   async playRecentCatchup(item: RecentCatchupItem): Promise<void> {
-    const { contents, play, render } = this.context;
+    const { onArchiveGone, onChannelSelect, scope } = this.handlers;
     const catchup = await recentlyWatched.catchupInfo(item);
     if (!catchup) {
       showToast(translate('channel.catchupUnavailable'));
-      render();
+      onArchiveGone();
       return;
     }
     this.stopMiniPreview();
     this.playingIndex = item.channelIndex;
     this.playingCatchupStart = item.progress.progStart;
-    play(item.channelIndex, catchup, contents.scope);
+    onChannelSelect(item.channelIndex, catchup, scope());
+  }
+
+  // The versions of a station
+
+  openPreviewVersionPicker(): void {
+    const station = stationOf(this.previewIndex);
+    if (station && station.versions.length > 1) this.openVersionPicker(station);
+  }
+
+  /** Over the player; false when the station has no other version. */
+  openPlayerVersionPicker(index: number): boolean {
+    const station = stationOf(index);
+    if (!station || station.versions.length < 2) return false;
+    const own = station.versions.findIndex(({ globalIndex }) => globalIndex === index);
+    this.pickVersion(station, own, 'full');
+    return true;
   }
 
   private openVersionPicker(station: ChannelVersionGroup): void {
@@ -149,22 +178,74 @@ export class LivePreview {
   }
 
   private pickVersion(station: ChannelVersionGroup, current: number, mode: PlaybackMode): void {
-    const onPick = (version: ChannelVersion) => this.playLiveVersion(station, version, mode);
+    const onPick = (version: ChannelVersion) => this.playVersion(station, version, mode);
     this.picker.show(stationTitle(station), station.versions, current, onPick, () => {});
   }
 
-  private playLiveVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
+  private playVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
     preferVersion(station, version);
     if (mode === 'mini') this.playMini(version.globalIndex);
     else this.playFull(version.globalIndex);
   }
 
   private playMini(index: number): void {
-    const { contents, play, render } = this.context;
     this.returnedFromFullscreen = false;
     this.playingIndex = index;
     this.previewIndex = index;
-    play(index, undefined, contents.scope, 'mini');
-    render(false);
+    this.handlers.onChannelSelect(index, undefined, this.handlers.scope(), 'mini');
   }
+
+  // The pane
+
+  /** The picture's place, what is on now and next, and the station's versions. */
+  markup(): SafeMarkup {
+    const isShown = channelStore.getByIndex(this.previewIndex) !== null;
+    return html`<div class="preview-pane" data-key="channel-preview" data-nav-container>
+      <div class="preview-video focus-ring-only" data-key="mini-video" ${isShown ? html`data-focusable data-mini-fullscreen` : null}>
+        <div class="preview-slot" data-mini-video-slot>${
+          isShown
+            ? null
+            : html`<span class="preview-glyph">${raw(PLAY_OUTLINE_ICON)}</span>
+                <p class="preview-empty">${translate('channel.previewEmpty')}</p>`
+        }</div>
+      </div>
+      ${isShown ? infoMarkup(this.previewIndex) : null}
+    </div>`;
+  }
+}
+
+function infoMarkup(index: number): SafeMarkup {
+  const channel = channelStore.getByIndex(index)!;
+  const name = stationName(index);
+  const { length: versions } = versionIndexes(index);
+  const now = nowOn(index);
+  const next = nextOn(index);
+  return html`<div class="preview-info" data-key="preview-info">
+    <div class="preview-heading">
+      ${channelPlate(channel, name)}
+      <div>
+        <h2 class="preview-name" dir="auto">${name}</h2>
+        <span class="preview-resolution" data-preview-resolution>${resolutionSize(readLiveResolution(channel))}</span>
+      </div>
+    </div>
+    ${now ? programmeMarkup('now', translate('player.now'), now) : null}
+    ${next ? programmeMarkup('next', translate('player.next'), next) : null}
+    <div class="preview-foot" data-key="preview-foot">
+      ${
+        versions > 1
+          ? html`<button type="button" class="preview-versions" data-key="mini-versions" data-focusable
+              data-mini-versions tabindex="-1">${translate('channel.changeVersion', { count: versions })}</button>`
+          : null
+      }
+      <p class="preview-hint">${translate('channel.previewHint')}</p>
+    </div>
+  </div>`;
+}
+
+function programmeMarkup(when: 'now' | 'next', label: string, { start, stop, title }: Programme): SafeMarkup {
+  return html`<div class="preview-programme is-${when}" data-key="preview-${when}">
+    <span class="preview-when">${label}</span>
+    <span class="preview-time">${formatClock(start)} – ${formatClock(stop)}</span>
+    <p class="preview-title" dir="auto">${title}</p>
+  </div>`;
 }

@@ -1,0 +1,217 @@
+/** The group rail: how many channels there are, the sources' tabs, and the groups of the selected source. */
+
+import { currentLocale, translate, translatePlural } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { homeCountry } from '../../services/channels/countries';
+import { groupIconMarkup } from '../../services/channels/group-icons';
+import { recentlyWatched } from '../../services/channels/recently-watched';
+import { Memo } from '../../services/memo';
+import {
+  ALL_CHANNELS,
+  type PlaylistTab,
+  RECENTLY_WATCHED,
+  SIMPLE_GROUP_PREFIX,
+} from '../../services/playlist/channel';
+import type { ChannelSelection } from '../../services/stations/channel-selection';
+import {
+  type ChannelVersionGroup,
+  cachedChannelVersionGroups,
+  channelVersionGroups,
+  stationCount,
+} from '../../services/stations/station-versions';
+import { StorageService } from '../../services/storage/storage-service';
+import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import { LongList } from '../toolkit/long-list';
+import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { isEditing, type ListEditor } from './list-editor';
+import {
+  builtinEntries,
+  foldersAround,
+  type GroupEntry,
+  providerGroupEntries,
+  regionHeader,
+  simpleGroupEntries,
+  VIEW_TOGGLE_ID,
+} from './rail-entries';
+
+/** A 60 px row and its margin. */
+const GROUP_ROW_STRIDE = 68;
+/** It lies over the top of the rail. */
+const REGION_HEADER_HEIGHT = 42;
+
+/** What is drawn of an entry. An editor adds its own to it. */
+export interface GroupRow {
+  entry: GroupEntry;
+  /** More classes of the row. */
+  states?: string;
+  /** Takes the place of the name. */
+  field?: SafeMarkup;
+}
+
+export interface GroupRailContext {
+  readonly container: HTMLElement;
+  readonly navigator: SpatialNavigator;
+  readonly selection: ChannelSelection;
+  readonly editor: ListEditor | null;
+  /** So far above the bottom, rows run out under the edge. */
+  readonly fade: number;
+  readonly assumedSize: number;
+}
+
+export class GroupRail {
+  readonly list: LongList;
+  private readonly unfolded = new Set<string>();
+  private readonly entriesMemo = new Memo<readonly GroupEntry[]>();
+  /** How many stations of a source a simple category has. */
+  private readonly stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
+
+  constructor(private readonly context: GroupRailContext) {
+    const { container, navigator, fade, assumedSize } = context;
+    this.list = new LongList({
+      root: () => container,
+      key: 'group-list-spacer',
+      position: 'data-group-position',
+      pitch: GROUP_ROW_STRIDE,
+      showsItemBefore: true, // the region's name may lie over it
+      fade,
+      assumedSize,
+      count: () => this.entries.length,
+      items: () => {
+        const { entries } = this;
+        return (position, place) => this.renderEntry(entries[position]!, place);
+      },
+      positionOfKey: (key) => this.entries.findIndex(({ id }) => `g:${id}` === key),
+      focus: navigator,
+      onDrawn: () => {
+        const header = container.querySelector('.region-header');
+        if (header) header.textContent = this.regionInSight;
+      },
+    });
+  }
+
+  get entries(): readonly GroupEntry[] {
+    const { selection, editor } = this.context;
+    const { source, group } = selection;
+    const { channels, groupsRevision } = channelStore;
+    const isSimple = this.usesSimpleCategories;
+    const home = homeCountry();
+    const open = new Set([...this.unfolded, ...foldersAround(group)]);
+    const choices = [source, currentLocale(), isSimple, home, isEditing(editor), JSON.stringify([...open])];
+    return this.entriesMemo.get([channels, groupsRevision, ...choices], () => [
+      ...builtinEntries(!isEditing(editor)),
+      ...(isSimple
+        ? simpleGroupEntries(channelStore.getSimpleCategories(source, home), open)
+        : providerGroupEntries(channelStore.getGroupsForPlaylist(source))),
+    ]);
+  }
+
+  foldOf(id: string): 'open' | 'folded' | 'none' {
+    const entry = this.entries.find((other) => other.id === id);
+    if (!entry?.expandable) return 'none';
+    return entry.expanded ? 'open' : 'folded';
+  }
+
+  unfold(id: string): void {
+    if (this.foldOf(id) !== 'none') this.unfolded.add(id);
+  }
+
+  fold(id: string): void {
+    this.unfolded.delete(id);
+  }
+
+  focusCurrentGroup(): boolean {
+    return this.list.focus(this.entries.findIndex(({ id }) => id === this.context.selection.group));
+  }
+
+  /** Works out what a drawing shows behind the groups, one after another: each takes a while in a long list. */
+  *prepare(): Generator<void, void> {
+    const { source } = this.context.selection;
+    const stations = channelVersionGroups(source);
+    for (const entry of this.entries) {
+      yield;
+      if (cachedChannelVersionGroups(source) !== stations) return; // all is different again
+      this.countOf(entry);
+    }
+  }
+
+  markup(): SafeMarkup {
+    const { playlistTabs: tabs } = channelStore;
+    const count = this.countOf({ id: ALL_CHANNELS });
+    return html`<div class="group-rail ${tabs.length > 1 ? 'has-tabs' : ''}" data-key="group-rail" data-nav-container>
+      <div class="group-rail-count">${translatePlural('channel.count', count)}</div>
+      ${tabs.length > 1 ? tabsMarkup(tabs, this.context.selection.source) : null}
+      <div class="group-rail-window">
+        <div class="region-header" data-key="region-header" dir="auto" aria-hidden="true">${this.regionInSight}</div>
+        <div class="group-list" data-key="group-list">${this.list.markup()}</div>
+      </div>
+    </div>`;
+  }
+
+  private get usesSimpleCategories(): boolean {
+    return StorageService.getLiveCategoryView() === 'simple' && !this.context.editor?.isManagingFavorites;
+  }
+
+  /** The region that the topmost groups in sight belong to. */
+  private get regionInSight(): string {
+    return regionHeader(this.entries, this.list.positionAt(REGION_HEADER_HEIGHT));
+  }
+
+  private countOf({ id }: Pick<GroupEntry, 'id'>): number {
+    const { selection, editor } = this.context;
+    const { source, group } = selection;
+    if (id === RECENTLY_WATCHED) {
+      return id === group ? selection.channels.length : recentlyWatched.getItems(source).length;
+    }
+    const isSimple = id === ALL_CHANNELS ? this.usesSimpleCategories : id.startsWith(SIMPLE_GROUP_PREFIX);
+    if (!isSimple || editor?.isChannelEditing) return channelStore.getGroupCount(id, source);
+    const stations = channelVersionGroups(source);
+    return id === ALL_CHANNELS ? stations.length : this.simpleStationCount(stations, id);
+  }
+
+  private simpleStationCount(stations: readonly ChannelVersionGroup[], id: string): number {
+    const counts = this.stationCounts.get(stations) ?? new Map<string, number>();
+    this.stationCounts.set(stations, counts);
+    let count = counts.get(id);
+    if (count === undefined) {
+      const channels = channelStore.getByGroup(id, this.context.selection.source);
+      count = stationCount(
+        stations,
+        channels.map((channel) => channelStore.indexOf(channel)),
+      );
+      counts.set(id, count);
+    }
+    return count;
+  }
+
+  private renderEntry(entry: GroupEntry, place: SafeMarkup): SafeMarkup {
+    const { selection, editor } = this.context;
+    const { id, label, depth = 0, expandable, expanded } = entry;
+    if (id === VIEW_TOGGLE_ID) return toggleRow(label, place, this.usesSimpleCategories);
+    const { states = '', field } = editor?.markGroup({ entry }) ?? {};
+    const level = depth > 0 ? `group-nested ${depth === 2 ? 'group-nested-2' : ''}` : '';
+    return html`<div class="group-row ${id === selection.group ? 'active' : ''} ${level} ${states}"
+      data-key="g:${id}" data-focusable data-group="${id}" ${place}>
+      <span class="group-icon">${raw(groupIconMarkup(label, entry.events ? 'events' : entry.builtin))}</span>
+      ${field ?? html`<span class="group-name" dir="auto">${label}</span>`}
+      ${expandable ? html`<span class="group-caret ${expanded ? 'is-open' : ''}">${raw(CHEVRON_LEFT_ICON)}</span>` : null}
+      <span class="group-count">${this.countOf(entry)}</span>
+    </div>`;
+  }
+}
+
+function toggleRow(label: string, place: SafeMarkup, isOn: boolean): SafeMarkup {
+  return html`<div class="group-row view-toggle ${isOn ? 'is-on' : ''}" data-key="g:${VIEW_TOGGLE_ID}" data-focusable
+    data-live-view-toggle role="checkbox" aria-checked="${isOn}" ${place}>
+    <span class="view-toggle-mark">${raw(CHECK_ICON)}</span>
+    <span class="group-name">${label}</span>
+  </div>`;
+}
+
+function tabsMarkup(tabs: readonly PlaylistTab[], selected: string): SafeMarkup {
+  const all = { id: '', name: translate('common.all') };
+  return html`<div class="source-tabs" data-key="source-tabs">${[all, ...tabs].map(
+    ({ id, name }) => html`<button type="button" class="source-tab ${id === selected ? 'active' : ''}"
+      data-key="tab:${id}" data-focusable data-playlist="${id}" dir="auto" tabindex="-1">${name}</button>`,
+  )}</div>`;
+}
