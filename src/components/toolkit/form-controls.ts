@@ -34,7 +34,7 @@ export function toggleGroupMarkup(
 
 /** Makes an option the only active one of its group. */
 export function chooseToggleOption(option: HTMLElement): void {
-  for (const other of queryAll('.toggle-option', option.parentElement!)) {
+  for (const other of option.parentElement!.children) {
     other.classList.toggle('active', other === option);
     other.setAttribute('aria-pressed', String(other === option));
   }
