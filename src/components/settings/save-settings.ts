@@ -5,15 +5,13 @@ import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { usageEvents } from '../../services/reporting/usage-events';
-import { isSourceEnabled, type PlaylistSource } from '../../services/sources/playlist-source';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
 import type { Setting, SettingConsequence } from '../../services/storage/settings/setting';
 import { SETTINGS } from '../../services/storage/settings/settings';
 import { StorageService } from '../../services/storage/storage-service';
-import { normalizeLiveOutput } from '../../services/streams/xtream-urls';
 import { showToast } from '../toolkit/toast';
 import { PAGE_SETTINGS, shownValue } from './setting-row';
-import { readSources, showStatus } from './source-cards';
+import { isSameSource, readSources, showStatus } from './source-cards';
 
 /** What the page holds beside the controls of single settings. */
 export interface PageState {
@@ -49,10 +47,12 @@ export function saveSettings(state: PageState): 'apply' | 'reload' | null {
   const consequences = new Set(changes.map(({ follows }) => follows));
   if (consequences.has('usage')) usageEvents.discard();
   if (consequences.has('channels')) applyChannelSettings(state.onChannelsChanged);
-  if (state.subtitleLanguages) StorageService.setSubtitleLanguagePriority(state.subtitleLanguages);
+  if (state.subtitleLanguages) saveSubtitleLanguages(state.subtitleLanguages);
   const hasOtherOffsets = saveGuideOffsets(state.guideOffsets, guideUrl);
 
-  const hasOtherSources = sourceSignature(sources) !== sourceSignature(next.sources);
+  const hasOtherSources =
+    sources.length !== next.sources.length ||
+    sources.some((source, index) => !isSameSource(source, next.sources[index]!));
   return hasOtherSources || hasOtherOffsets || loading.length > 0 ? 'reload' : 'apply';
 }
 
@@ -80,6 +80,13 @@ function changeOf<T>(setting: Setting<T>, page: HTMLElement): Change | null {
   };
 }
 
+/** Until the viewer chooses others, the languages follow the one of the interface. */
+function saveSubtitleLanguages(languages: readonly string[]): void {
+  if (languages.join() !== StorageService.getSubtitleLanguagePriority().join()) {
+    StorageService.setSubtitleLanguagePriority(languages);
+  }
+}
+
 function applyChannelSettings(onChannelsChanged: () => void): void {
   channelStore.applyCustomization();
   onChannelsChanged();
@@ -88,15 +95,15 @@ function applyChannelSettings(onChannelsChanged: () => void): void {
 /** True when other corrections hold now. What is filed under a programme's time moves along with it. */
 function saveGuideOffsets(chosen: Readonly<Record<string, number>>, formerUrl: string): boolean {
   const before = StorageService.getEpgOffsets();
-  const offsets = { ...chosen };
-  if (!isSameRecord(before, offsets)) {
+  if (!isSameRecord(before, chosen)) {
     const guides = guideUrlByChannelKey();
-    reminderStore.migrateEpgOffsets(before, offsets, guides);
-    StorageService.migrateCatchupEpgOffsets(before, offsets, guides);
+    reminderStore.migrateEpgOffsets(before, chosen, guides);
+    StorageService.migrateCatchupEpgOffsets(before, chosen, guides);
   }
+  const { [formerUrl]: _own, ...others } = chosen;
   const isGone =
     formerUrl !== StorageService.getEpgUrl() && !channelStore.epgSources.some(({ url }) => url === formerUrl);
-  if (isGone) delete offsets[formerUrl];
+  const offsets = isGone ? others : chosen;
   if (isSameRecord(before, offsets)) return false;
   StorageService.setEpgOffsets(offsets);
   return true;
@@ -120,15 +127,4 @@ function guideUrlByChannelKey(): Map<string, string> {
 function isSameRecord(a: Readonly<Record<string, number>>, b: Readonly<Record<string, number>>): boolean {
   const urls = Object.keys(a);
   return urls.length === Object.keys(b).length && urls.every((url) => a[url] === b[url]);
-}
-
-/** All of a source list that the channels depend on. */
-function sourceSignature(sources: readonly PlaylistSource[]): string {
-  return JSON.stringify(
-    sources.map((source) => {
-      const { id, name, url, xtream } = source;
-      const output = source.source === 'xtream' ? normalizeLiveOutput(xtream?.liveOutput) : '';
-      return [id, name, url, isSourceEnabled(source), xtream?.username, xtream?.password, output];
-    }),
-  );
 }

@@ -172,9 +172,14 @@ export interface SourceRecords {
   doubles: { card: HTMLElement; account: string }[];
 }
 
-/** The list to store: links, then accounts, then the uploads that are stored already. Incomplete cards are left out. */
+/**
+ * The list to store. Incomplete cards are left out; uploads aren't edited here. What is stored already keeps its place,
+ * and its very text where nothing that counts has changed: the cached channels are bound to both.
+ */
 export function readSources(page: HTMLElement, stored: readonly PlaylistSource[]): SourceRecords {
-  const accounts = queryAll('[data-source-entry="xtream"]', page).flatMap((card) => accountOf(card) ?? []);
+  const accounts = queryAll('[data-source-entry="xtream"]', page).flatMap(
+    (card) => accountOf(card, stored) ?? [],
+  );
   const links: PlaylistSource[] = [];
   const doubles: SourceRecords['doubles'] = [];
   const typed = accounts.length;
@@ -190,7 +195,22 @@ export function readSources(page: HTMLElement, stored: readonly PlaylistSource[]
     else links.push(withEnabledFlag(card, { id: idOf(card), name, url, source: 'url' }));
   }
   const uploads = stored.filter(({ source }) => source === 'upload');
-  return { sources: [...links, ...accounts, ...uploads], converted: accounts.length - typed, doubles };
+  const place = ({ id }: PlaylistSource) => stored.findIndex((source) => source.id === id) + 1 || Infinity;
+  const sources = [...links, ...accounts, ...uploads]
+    .sort((a, b) => (place(a) === place(b) ? 0 : place(a) - place(b)))
+    .map((source) => stored.find((former) => isSameSource(former, source)) ?? source);
+  return { sources, converted: accounts.length - typed, doubles };
+}
+
+/** Whether two records give the same channels under the same name. */
+export function isSameSource(a: PlaylistSource, b: PlaylistSource): boolean {
+  return sourceSignature(a) === sourceSignature(b);
+}
+
+function sourceSignature(source: PlaylistSource): string {
+  const { id, name, url, xtream } = source;
+  const output = source.source === 'xtream' && normalizeLiveOutput(xtream?.liveOutput);
+  return JSON.stringify([id, name, url, isSourceEnabled(source), xtream?.username, xtream?.password, output]);
 }
 
 /** Whether a link gives the channels of this account. */
@@ -198,12 +218,18 @@ export function belongsTo(url: string, { url: baseUrl, xtream }: PlaylistSource)
   return xtream !== undefined && matchesXtreamAccount(url, { baseUrl, username: xtream.username });
 }
 
-function accountOf(card: HTMLElement): PlaylistSource | null {
+function accountOf(card: HTMLElement, stored: readonly PlaylistSource[]): PlaylistSource | null {
   const login = cardCredentials(card);
   if (!login) return null;
   const liveOutput = normalizeLiveOutput(controlValue(query('.dropdown', card)));
-  const name = fieldText(card, 'name') || hostLabel(normalizeXtreamBaseUrl(login.baseUrl));
-  return accountRecord(card, name, { ...login, liveOutput });
+  const former = stored.find(({ id }) => id === card.dataset.id);
+  const shown = fieldText(card, 'name');
+  // A name that is only the address shows as a word of it; that is no new name.
+  const name = former?.name && shown === sourceDisplayName(former) ? former.name : shown;
+  return accountRecord(card, name || hostLabel(normalizeXtreamBaseUrl(login.baseUrl)), {
+    ...login,
+    liveOutput,
+  });
 }
 
 function accountRecord(card: HTMLElement, name: string, login: XtreamCredentials): PlaylistSource {
