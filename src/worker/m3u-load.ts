@@ -67,6 +67,8 @@ export class M3UWorkerError extends Error {
 
 const M3U_BATCH_CHANNELS = 512;
 const M3U_PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
+/** A list with more has no end. */
+const MAX_CHANNELS = 1_000_000;
 
 export function runM3ULoad(
   request: M3ULoadRequest,
@@ -143,6 +145,8 @@ class M3ULoad {
   private countInput(bytes: number): void {
     this.inputBytes += bytes;
     this.chunks++;
+    // No timer fires while pieces come faster than they are read.
+    if (this.elapsedMs() > this.request.timeout) throw new FetchTextError('timeout', 'Request timed out');
     if (this.inputBytes < this.nextProgressAt) return;
     this.sendProgress();
     const steps = Math.floor(this.inputBytes / M3U_PROGRESS_STEP_BYTES);
@@ -151,6 +155,7 @@ class M3ULoad {
 
   private sendChannels(channels: Channel[]): void {
     this.channelsEmitted += channels.length;
+    if (this.channelsEmitted > MAX_CHANNELS) throw new FetchTextError('timeout', 'Playlist without an end');
     this.send({ kind: 'channels', channels, ...this.counters() });
   }
 

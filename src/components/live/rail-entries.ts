@@ -1,8 +1,7 @@
 /** What the group rail lists, and which group the list opens with. */
 
 import { translate } from '../../i18n/translate';
-import { groupDisplayName } from '../../services/channels/group-label';
-import { regionLabel } from '../../services/channels/region-label';
+import { groupDisplayName, regionLabel } from '../../services/channels/group-label';
 import { eventsParentId, type SimpleCategory } from '../../services/channels/simple-categories';
 import {
   ALL_CHANNELS,

@@ -4,7 +4,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { currentLocale, translate, translatePlural } from '../../i18n/translate';
 import { channelStore, type LiveRegion } from '../../services/channels/channel-store';
 import { homeCountry } from '../../services/channels/countries';
-import { regionLabel } from '../../services/channels/region-label';
+import { regionLabel } from '../../services/channels/group-label';
 import { languageLabel } from '../../services/languages/language-names';
 import { cachedLanguagePickerOptions, TOP_LANGUAGES } from '../../services/languages/language-picker';
 import type { StartupSection } from '../../services/storage/settings/live-settings';

@@ -3,6 +3,7 @@
 import { translate } from '../../i18n/translate';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { channelStore } from '../../services/channels/channel-store';
+import { groupDisplayName } from '../../services/channels/group-label';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import { channelSearchFields, searchChannelsLocally } from '../../services/search/field-search';
@@ -73,7 +74,7 @@ export class SearchView implements AppView {
       const index = channelStore.indexOf(channel);
       return html`<button type="button" class="plain-row" data-key="ch:${index}" data-focusable
         data-channel-index="${index}"><span class="plain-row-name">${channel.name}</span
-        ><span class="plain-row-note">${channel.group}</span></button>`;
+        ><span class="plain-row-note">${groupDisplayName(channel.group)}</span></button>`;
     });
     const empty = quietPage(SEARCH_ICON, translate('nav.search'), query ? translate('search.empty') : '');
     const list = html`<div class="plain-page" data-nav-container><h1 class="plain-title">${translate(

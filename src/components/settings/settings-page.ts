@@ -2,7 +2,7 @@
 
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
-import { regionLabel } from '../../services/channels/region-label';
+import { regionLabel } from '../../services/channels/group-label';
 import { formatUtcOffset } from '../../services/guide/guide-offset';
 import { languageLabel } from '../../services/languages/language-names';
 import { reminderStore } from '../../services/reminders/reminder-store';

@@ -285,3 +285,28 @@ test.each([
   expect(store.groups).toEqual(['News']);
   expect(StorageService.getPlaylistFailStreaks()).toEqual({});
 });
+
+test.each([
+  ['fails', () => new Response('', { status: 500 })],
+  ['is empty', () => Response.json([])],
+])(
+  "when an account's live catalogue %s, its films and episodes are still no channels",
+  async (what, catalog) => {
+    const id = `catalog-${what.replace(' ', '-')}`;
+    const get = playlist(
+      '',
+      ['Eins', 'A', 'http://x.tv/live/u/p/1.m3u8'],
+      ['Film', 'VOD', 'http://x.tv/movie/u/p/1.mp4'],
+      ['Folge', 'VOD', 'http://x.tv/series/u/p/2.mkv'],
+      ['Zwei', 'A', 'http://x.tv/u/p/2'],
+    );
+    const answer = xtreamAnswer(get);
+    const isCatalog = (url: URL) => url.searchParams.get('action') === 'get_live_streams';
+    hosts.set(`${id}.tv`, (url) => (isCatalog(url) ? catalog() : answer(url)));
+    hosts.set('plain.tv', get);
+    setSources(account(id));
+    expect(names(await new ChannelStore().load())).toEqual(['Eins', 'Zwei']);
+    setSources({ id: 'plain' });
+    expect(names(await new ChannelStore().load())).toEqual(['Eins', 'Film', 'Folge', 'Zwei']);
+  },
+);

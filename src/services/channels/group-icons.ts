@@ -10,6 +10,8 @@ const BUILTIN_ICONS: Readonly<Record<BuiltinGroupKind, string>> = {
   'recently-watched': 'three_oclock',
 };
 
+const ADULT_ICON = 'no_one_under_eighteen';
+
 /** For groups that speak of nothing known, such as countries. Drawn, as each font has a play triangle of its own. */
 const PLAIN_ICON = 'play';
 
@@ -50,7 +52,7 @@ const GROUP_ICON_KEYWORDS: readonly (readonly [icon: string, keywords: string])[
   ],
   ['shopping', 'shop, teleshop, qvc, compra, tienda, einkauf, achat, تسوق, 购物'],
   [
-    'no_one_under_eighteen',
+    ADULT_ICON,
     'adult, adulte, xxx, porn, erotic, erotik, взросл, yetiskin, erwachsen, brazzers, playboy, ' +
       'للكبار, بالغ, +18, 18+, 21+, 成人',
   ],
@@ -97,6 +99,8 @@ const KEYWORDS: readonly IconKeyword[] = GROUP_ICON_KEYWORDS.flatMap(([icon, key
   }),
 );
 
+const ADULT_KEYWORDS = KEYWORDS.filter(({ icon }) => icon === ADULT_ICON);
+
 /** Trusted markup of the picture. */
 export function groupIconMarkup(label: string, kind?: BuiltinGroupKind): string {
   const icon = kind ? BUILTIN_ICONS[kind] : (groupIconFor(label) ?? PLAIN_ICON);
@@ -105,12 +109,20 @@ export function groupIconMarkup(label: string, kind?: BuiltinGroupKind): string 
 
 /** The picture's name, or null when the label speaks of nothing known. */
 export function groupIconFor(label: string): string | null {
+  return findKeyword(label, KEYWORDS)?.icon ?? null;
+}
+
+/** Whatever else the label speaks of. */
+export function hasAdultWord(label: string): boolean {
+  return findKeyword(label, ADULT_KEYWORDS) !== undefined;
+}
+
+function findKeyword(label: string, keywords: readonly IconKeyword[]): IconKeyword | undefined {
   const text = foldGroupIconText(label);
   const words = searchWordsWithPlus(text);
-  const match = KEYWORDS.find((keyword) =>
+  return keywords.find((keyword) =>
     keyword.atWordStart ? words.some((word) => word.startsWith(keyword.text)) : text.includes(keyword.text),
   );
-  return match?.icon ?? null;
 }
 
 /** Without marks, and with the Arabic letters that are often written for each other as one. */

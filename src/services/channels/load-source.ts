@@ -121,7 +121,7 @@ class XtreamSourceLoad {
 
   private async loadPlaylist(output: LiveOutput, catalog: XtreamLiveStreamsResult): Promise<PlaylistAttempt> {
     const url = xtreamPlaylistUrl(this.credentials, output);
-    const liveStreams = catalog.available ? catalog.streams : undefined;
+    const liveStreams = catalog.streams.length ? catalog.streams : undefined; // an empty one proves nothing
     const { baseUrl } = this.credentials;
     try {
       const { data } = await loadM3UStream(url, LOAD_TIMEOUT_MS, liveStreams, baseUrl, this.onProgress);

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { UNCATEGORIZED_GROUP } from '../playlist/channel';
 import { alpha2FromAlpha3, countriesInText, countryFromLocale } from './countries';
+import { regionLabel } from './group-label';
 import { buildSimpleCategories, eventsParentId, groupRegions } from './simple-categories';
 
 const GERMAN = ['DE | ALLGEMEIN', 'DE | DEUTSCHLAND', 'DE | SPORT', 'DE | SKY SPORT'];
@@ -77,4 +79,8 @@ test('countries by name, locale and code', () => {
     '',
   ]);
   expect(['DEU', 'deu', 'XXX', ''].map(alpha2FromAlpha3)).toEqual(['DE', 'DE', '', '']);
+});
+
+test('channels without a group stand under a name that the viewer can read', () => {
+  expect(buildSimpleCategories([UNCATEGORIZED_GROUP]).map(regionLabel)).toEqual(['Uncategorized']);
 });

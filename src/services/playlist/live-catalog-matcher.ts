@@ -64,7 +64,7 @@ export function liveFilterKind(hasCatalog: boolean, baseUrl: string): LiveFilter
   return baseUrl ? 'unavailable' : 'none';
 }
 
-/** Keeps only the channels that a live catalogue confirms; without one, all. */
+/** Keeps only the channels that an account's live catalogue confirms; without one, all but films and episodes. */
 export class LiveCatalogFilter {
   readonly kind: LiveFilterKind;
   readonly accept?: (channel: Channel) => boolean;
@@ -72,13 +72,14 @@ export class LiveCatalogFilter {
 
   constructor(catalog: readonly LiveCatalogEntry[] | undefined, baseUrl = '') {
     this.kind = liveFilterKind(catalog !== undefined, baseUrl);
-    if (!catalog) return;
-    const match = createLiveCatalogMatcher(catalog, baseUrl);
+    if (this.kind === 'none') return;
+    const match = catalog && createLiveCatalogMatcher(catalog, baseUrl);
     this.accept = (channel) => {
-      const streamId = match(channel.url);
+      const streamId = match?.(channel.url);
       if (streamId) channel.catchupStreamId ??= streamId;
-      else this.dropped++;
-      return streamId !== '';
+      const isLive = match ? streamId !== '' : !isOnDemand(channel.url);
+      if (!isLive) this.dropped++;
+      return isLive;
     };
   }
 }

@@ -51,6 +51,7 @@ export class EntryReader {
 
   private layoutOf(names: readonly string[]): EntryLayout {
     const key = names.join(' ');
+    if (key.length > MAX_LAYOUT_LENGTH) return newLayout([]); // no pattern can be that long
     let layout = this.layouts.get(key);
     if (!layout) {
       layout = newLayout(names);
@@ -61,6 +62,8 @@ export class EntryReader {
 }
 
 const MAX_LAYOUTS = 200;
+/** Of all attribute names of an entry; usual are a hundred letters. */
+const MAX_LAYOUT_LENGTH = 10_000;
 const DURATION = /^[ \t]*[-+]?[\d.]*/;
 
 function newLayout(names: readonly string[]): EntryLayout {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { runM3ULoad } from '../../worker/m3u-load';
 import { loadM3UStream, type M3ULoadProgress, readM3ULoadFailure } from './m3u-load-client';
 
 afterEach(() => {
@@ -44,4 +45,15 @@ test.each<[string, (signal: AbortSignal) => Response, object]>([
   vi.stubGlobal('fetch', async (_url: string, init: RequestInit) => answer(init.signal!));
   const failure = await loadM3UStream('http://h/list', 300, undefined, 'http://h').catch((error) => error);
   expect(readM3ULoadFailure(failure)).toMatchObject({ ...details, filter: 'unavailable', inputBytes: 0 });
+});
+
+test.each([
+  { limit: 'time', timeout: 200 },
+  { limit: 'number of channels', timeout: 50_000 },
+])('a playlist without an end is ended by its $limit', async ({ timeout }) => {
+  const piece = new TextEncoder().encode('#EXTINF:-1,A\nhttp://h/1\n'.repeat(timeout === 200 ? 100 : 20_000));
+  const endless = new ReadableStream({ pull: (body) => body.enqueue(piece) }); // faster than it is read
+  vi.stubGlobal('fetch', async () => new Response(endless));
+  const failure = await runM3ULoad({ url: 'http://h/list', timeout }, () => {}).catch((error) => error);
+  expect(readM3ULoadFailure(failure)?.reason).toBe('timeout');
 });

@@ -101,6 +101,16 @@ function utf16(text: string): Uint8Array {
   return new Uint8Array(units.buffer);
 }
 
+test('a line with thousands of attributes costs one channel at most', () => {
+  const attributes = Array.from({ length: 20_000 }, (_, i) => `a${i}="x"`).join(' ');
+  const lines = ['#EXTM3U', `#EXTINF:-1 ${attributes},Odd`, URL_LINE, '#EXTINF:-1 tvg-id="b",Next', URL_LINE];
+  const { channels } = parsePlaylistText(lines.join('\n'));
+  expect(channels.map(({ name, id }) => [name, id])).toEqual([
+    ['Odd', ''],
+    ['Next', 'b'],
+  ]);
+});
+
 test('encoding, line breaks and the size of the pieces make no difference', () => {
   const expected = parsePlaylistBytes(new TextEncoder().encode(SAMPLE));
   expect(expected).toMatchObject({

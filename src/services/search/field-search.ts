@@ -1,4 +1,5 @@
 /** Ranked search over items with several fields, such as a channel with name and group. */
+import { UNCATEGORIZED_GROUP } from '../playlist/channel';
 import { mayHaveMore, type SearchHits, substringTier } from './search-hits';
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
@@ -98,7 +99,8 @@ interface SearchableChannel {
 
 /** The fields by which channels are found everywhere. */
 export function channelSearchFields(channel: SearchableChannel): string[] {
-  return [channel.name, channel.group, channel.sourceName ?? ''];
+  const group = channel.group === UNCATEGORIZED_GROUP ? '' : channel.group;
+  return [channel.name, group, channel.sourceName ?? ''];
 }
 
 export function searchChannelsLocally<T extends SearchableChannel>(

@@ -6,7 +6,7 @@ import {
 } from '../channels/channel-name';
 import { countryOfPlainName } from '../channels/countries';
 import { type GroupNameParts, parseGroupName } from '../channels/group-name';
-import { type Channel, providerGroup } from '../playlist/channel';
+import { type Channel, providerGroup, UNCATEGORIZED_GROUP } from '../playlist/channel';
 import { createRecordMemo } from '../playlist/record-memo';
 import { streamKey } from '../sources/stream-keys';
 import { foldAbbreviatedStations } from './abbreviated-names';
@@ -176,7 +176,7 @@ export class ChannelVersionGrouper {
   private version(channel: Channel, label: string): ChannelVersion {
     let groupName = this.groupNames.get(channel.group);
     if (groupName === undefined) {
-      groupName = normalizeChannelText(channel.group);
+      groupName = channel.group === UNCATEGORIZED_GROUP ? '' : normalizeChannelText(channel.group);
       this.groupNames.set(channel.group, groupName);
     }
     return { channel, globalIndex: this.indexOf(channel), label: this.internLabel(label), groupName };

@@ -3,8 +3,8 @@
 import { currentLocale } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
 import { homeCountry } from '../../../services/channels/countries';
+import { regionLabel } from '../../../services/channels/group-label';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
-import { regionLabel } from '../../../services/channels/region-label';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import { StorageService } from '../../../services/storage/storage-service';
 import { builtinEntries, type GroupEntry, providerGroupEntries } from '../../live/rail-entries';
