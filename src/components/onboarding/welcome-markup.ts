@@ -3,6 +3,8 @@
 import { CONFIG } from '../../config/config';
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
+import type { PairingState } from '../../services/pairing/pairing-session';
+import { pairingPanelMarkup } from '../pairing/pair-panel';
 import { CHECK_ICON, EDIT_ICON, PLAY_ICON, SETTINGS_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import type { EnteredValues, EntryMode } from './entered-source';
@@ -39,6 +41,8 @@ export interface WelcomeState {
   /** Typing is one of several ways in. */
   offerForm: boolean;
   offerDemo: boolean;
+  /** Null where no phone can send a source. */
+  pairing: PairingState | null;
 }
 
 /** Marks what has the focus when a step opens. */
@@ -57,14 +61,20 @@ const STEPS: Record<WelcomeStep, (state: WelcomeState) => SafeMarkup | null> = {
   backdrop: () => null,
 };
 
-function chooseStep({ offerForm, offerDemo }: WelcomeState): SafeMarkup {
+function chooseStep({ offerForm, offerDemo, pairing }: WelcomeState): SafeMarkup {
   return html`<h1 class="welcome-title">${translate('welcome.title', { name: CONFIG.APP_NAME })}</h1>
     <p class="welcome-line">${translate('welcome.intro')}</p>
     <div class="welcome-options">
       ${offerForm ? option('form', EDIT_ICON, 'welcome.enterOnTv', 'welcome.enterOnTvHint', true) : null}
       ${offerDemo ? option('demo', PLAY_ICON, 'settings.tryDemo', 'settings.tryDemoHint', !offerForm) : null}
     </div>
-    <div class="welcome-buttons">${settingsButton()}</div>`;
+    <div class="welcome-buttons">${settingsButton()}</div>
+    ${
+      pairing &&
+      html`<aside class="welcome-phone" data-key="phone" data-nav-container>
+        <h2 class="welcome-phone-title">${translate('pairing.title')}</h2>${pairingPanelMarkup(pairing)}
+      </aside>`
+    }`;
 }
 
 function formStep({ mode, status, offerUnchecked }: WelcomeState): SafeMarkup {

@@ -2,8 +2,9 @@
 
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../../services/log/logger';
-import { pairingSupported } from '../../services/pairing/pairing-session';
+import { isPairingOffered, PairingSession, pairingSupported } from '../../services/pairing/pairing-session';
 import { demoSource, isDemoOffered } from '../../services/sources/demo-source';
+import { mergePushedSource } from '../../services/sources/merge-pushed-source';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
 import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
@@ -47,6 +48,15 @@ export class WelcomeScreen {
   private connected = false;
   /** The login check under way. */
   private check: AbortController | null = null;
+  private readonly pairing = new PairingSession({
+    onChange: () => {
+      if (this.visible && this.step === 'choose') this.render();
+    },
+    onSource: (payload) => {
+      log.info('Source from the phone', 'event=welcome.phone', `type=${payload.type}`);
+      this.handlers.onSourceAdded(mergePushedSource([], payload));
+    },
+  });
 
   constructor(private readonly handlers: WelcomeHandlers) {}
 
@@ -62,6 +72,7 @@ export class WelcomeScreen {
 
   hide(): void {
     this.dropCheck();
+    this.pairing.stop();
     hideElement(this.parts?.root);
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
   }
@@ -123,12 +134,16 @@ export class WelcomeScreen {
     this.dropCheck();
     if (step !== 'form') this.clearStatus();
     this.step = step;
+    // A phone may still send its source while somebody types here.
+    if (isPairingOffered() && (step === 'choose' || step === 'form')) this.pairing.start();
+    else this.pairing.stop();
     this.render();
     this.focusDefault();
   }
 
   private activate(element: HTMLElement): void {
     if (element instanceof HTMLInputElement) element.focus();
+    else if (element.matches('[data-pair-new]')) this.pairing.restart();
     else this.perform(element.dataset.action as WelcomeAction);
   }
 
@@ -250,7 +265,11 @@ export class WelcomeScreen {
     const { parts, step, mode, status, offerUnchecked, connected } = this;
     if (!parts) return;
     parts.root.dataset.step = step;
-    const offers = { offerForm: pairingSupported(), offerDemo: isDemoOffered() };
+    const offers = {
+      offerForm: pairingSupported(),
+      offerDemo: isDemoOffered(),
+      pairing: isPairingOffered() ? this.pairing.view : null,
+    };
     morph(parts.content, welcomeMarkup({ step, mode, status, offerUnchecked, connected, ...offers }));
     for (const field of this.fields()) {
       const value = this.values[field.dataset.field as keyof EnteredValues];

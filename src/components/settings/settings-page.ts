@@ -5,6 +5,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { regionLabel } from '../../services/channels/group-label';
 import { formatUtcOffset } from '../../services/guide/guide-offset';
 import { languageLabel } from '../../services/languages/language-names';
+import { isPairingOffered } from '../../services/pairing/pairing-session';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { APPEARANCE_SETTINGS } from '../../services/storage/settings/appearance-settings';
 import { SOURCE_SETTINGS } from '../../services/storage/settings/source-settings';
@@ -88,11 +89,12 @@ function generalCategory(): SafeMarkup {
     StorageService.getFirstRunSetupDone() ? 'settings.runSetup' : 'settings.runSetupFirst',
   );
   const [, ...others] = settingRows('general');
-  return groupMarkup([
+  const phone = html`<div class="settings-row is-wide" id="pair-panel"></div>`;
+  return html`${groupMarkup([
     settingRow(APPEARANCE_SETTINGS.LocalePreference, { title }),
     rowMarkup({ title: '', hint: translate('settings.runSetupHint') }, buttonMarkup('run-setup', setup)),
     others,
-  ]);
+  ])}${isPairingOffered() ? groupMarkup(phone, translate('pairing.title')) : null}`;
 }
 
 function sourcesCategory({ sources }: PagePieces): SafeMarkup {

@@ -3,6 +3,7 @@
 import { applyTextSize, previewTheme } from '../../services/appearance/theme-service';
 import { channelStore } from '../../services/channels/channel-store';
 import type { PairingPayload } from '../../services/pairing/pairing-payload';
+import { isPairingOffered, PairingSession } from '../../services/pairing/pairing-session';
 import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';
 import {
@@ -10,12 +11,14 @@ import {
   liveCountriesPickerConfig,
   type PickerConfig,
 } from '../onboarding/picker-configs';
+import { pairingPanelMarkup } from '../pairing/pair-panel';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { query } from '../toolkit/elements';
 import { chooseToggleOption, Dropdowns } from '../toolkit/form-controls';
 import { bindFormKeys } from '../toolkit/form-keys';
 import type { KeyAction } from '../toolkit/key-action';
+import { morph } from '../toolkit/morph';
 import type { NavDirection } from '../toolkit/nav-geometry';
 import { PinPrompt } from '../toolkit/pin-prompt';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
@@ -51,6 +54,10 @@ export class SettingsView implements AppView {
   readonly pinPrompt = new PinPrompt();
   readonly lockPicker = new ChecklistPicker();
   private readonly picker = new ChecklistPicker();
+  private readonly pairing = new PairingSession({
+    onChange: () => this.refreshPairing(),
+    onSource: (payload) => this.handlers.onPhoneSource(payload),
+  });
 
   private readonly rail: CategoryRail;
   private readonly dropdowns: Dropdowns;
@@ -113,6 +120,7 @@ export class SettingsView implements AppView {
   /** Draws the page from what is stored; what was changed and not saved is gone. */
   render(): void {
     this.container.innerHTML = settingsPageMarkup(this.pieces).value;
+    this.refreshPairing();
     this.nav.focusFirst();
   }
 
@@ -180,9 +188,13 @@ export class SettingsView implements AppView {
     this.nav.focus(button);
   }
 
-  startPairing(): void {}
+  startPairing(): void {
+    if (isPairingOffered()) this.pairing.start();
+  }
 
-  stopPairing(): void {}
+  stopPairing(): void {
+    this.pairing.stop();
+  }
 
   /** Draws the page anew after something that acted at once, with the column where it was. */
   redraw(focus: string): void {
@@ -190,6 +202,17 @@ export class SettingsView implements AppView {
     this.render();
     this.rail.column?.scrollTo({ top, behavior: 'instant' });
     this.nav.focus(this.find(focus) ?? this.nav.focused);
+  }
+
+  /** The focus stays in the panel when its button goes, or returns to the button before it. */
+  private refreshPairing(): void {
+    const panel = this.find('#pair-panel');
+    if (!panel) return;
+    const hadFocus = panel.contains(this.nav.focused);
+    morph(panel, pairingPanelMarkup(this.pairing.view));
+    if (hadFocus && !panel.contains(this.nav.focused)) {
+      this.nav.focus(query('[data-focusable]', panel) ?? this.find('#run-setup'));
+    }
   }
 
   // Moving
@@ -274,6 +297,7 @@ export class SettingsView implements AppView {
     if (Object.values(this.pieces).some((piece) => piece.activate(element))) return;
     const action = this.actions[element.id];
     if (action) action();
+    else if (element.matches('[data-pair-new]')) this.pairing.restart();
     else if (element.dataset.settingsTarget) this.rail.scrollTo(element.dataset.settingsTarget);
     else if (element.matches('.toggle-option, .theme-swatch')) chooseToggleOption(element);
     else if (element instanceof HTMLInputElement) element.focus();
