@@ -22,6 +22,8 @@ export interface Answer {
   dropAfterBytes?: number;
   /** The connection is reset after so many milliseconds. */
   dropAfterMs?: number;
+  /** After so many bytes nothing more comes, though the connection stays open. */
+  silentAfterBytes?: number;
   /** The response ends properly, though early, after so many milliseconds. */
   endAfterMs?: number;
   /** Only the next so many requests get this answer. */

@@ -4,7 +4,13 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { gunzipSync } from 'node:zlib';
 import type { Brand, Quality } from './line-up.ts';
-import { type Continuity, cutSegments, type Segment, shiftSegment } from './transport-stream.ts';
+import {
+  type Continuity,
+  cutSegments,
+  type Segment,
+  shiftSegment,
+  withAc3Sound,
+} from './transport-stream.ts';
 
 export const SEGMENT_SECONDS = 2;
 
@@ -54,13 +60,27 @@ export function segmentBytes(
   return shiftSegment(segment, turn * loop.length * SEGMENT_SECONDS, continuity, padding);
 }
 
+/** What a channel's stream has that players stumble over. */
+export interface StreamFaults {
+  /** After so many seconds the time stamps jump an hour ahead. */
+  jumpAfter: number;
+  /** The sound is AC-3, which browsers don't decode. */
+  hasAc3: boolean;
+}
+
 /** A channel as one endless stream, sent as fast as it is watched. */
-export async function* liveStream(brand: Brand, quality: Quality): AsyncGenerator<Uint8Array> {
+export async function* liveStream(
+  brand: Brand,
+  quality: Quality,
+  { jumpAfter, hasAc3 }: StreamFaults,
+): AsyncGenerator<Uint8Array> {
   const continuity: Continuity = new Map();
   const startedAt = Date.now();
   const first = segmentNumber(startedAt);
   for (let count = 0; ; count++) {
-    const bytes = segmentBytes(brand, quality, first + count, continuity);
+    const jump = jumpAfter > 0 && count * SEGMENT_SECONDS >= jumpAfter ? 3600 / SEGMENT_SECONDS : 0;
+    const segment = segmentBytes(brand, quality, first + count + jump, continuity);
+    const bytes = hasAc3 ? withAc3Sound(segment) : segment;
     if (count < BURST_SEGMENTS) {
       yield bytes;
       continue;

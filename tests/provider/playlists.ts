@@ -72,10 +72,17 @@ export function hlsMaster({ id, quality }: Station, search: string): string {
 }
 
 /** The segments of a rolling window that ends now. */
-export function hlsLive(id: string, quality: string, now: number, windowSeconds: number): string {
-  const end = segmentNumber(now);
-  const first = end - Math.max(3, Math.round(windowSeconds / SEGMENT_SECONDS));
-  return [...mediaHeader(first), ...mediaSegments(id, quality, first, end), ''].join('\n');
+export function hlsLive(
+  id: string,
+  quality: string,
+  now: number,
+  windowSeconds: number,
+  seconds = SEGMENT_SECONDS,
+): string {
+  const parts = seconds / SEGMENT_SECONDS;
+  const end = Math.floor(segmentNumber(now) / parts);
+  const first = end - Math.max(3, Math.round(windowSeconds / seconds));
+  return [...mediaHeader(first, seconds), ...mediaSegments(id, quality, first, end, seconds), ''].join('\n');
 }
 
 /** A past programme, whole. */
@@ -91,19 +98,29 @@ export function hlsArchive(id: string, quality: string, from: number, seconds: n
   ].join('\n');
 }
 
-function mediaHeader(first: number): string[] {
+function mediaHeader(first: number, seconds = SEGMENT_SECONDS): string[] {
   return [
     '#EXTM3U',
     '#EXT-X-VERSION:3',
-    `#EXT-X-TARGETDURATION:${SEGMENT_SECONDS}`,
+    `#EXT-X-TARGETDURATION:${seconds}`,
     `#EXT-X-MEDIA-SEQUENCE:${first}`,
   ];
 }
 
-function mediaSegments(id: string, quality: string, first: number, end: number): string[] {
-  return Array.from({ length: end - first }, (_, index) => [
-    `#EXT-X-PROGRAM-DATE-TIME:${segmentTime(first + index).toISOString()}`,
-    `#EXTINF:${SEGMENT_SECONDS}.000,`,
-    `/hls/${id}/${quality}/${first + index}.ts`,
-  ]).flat();
+function mediaSegments(
+  id: string,
+  quality: string,
+  first: number,
+  end: number,
+  seconds = SEGMENT_SECONDS,
+): string[] {
+  const parts = seconds / SEGMENT_SECONDS;
+  return Array.from({ length: end - first }, (_, index) => {
+    const number = (first + index) * parts;
+    return [
+      `#EXT-X-PROGRAM-DATE-TIME:${segmentTime(number).toISOString()}`,
+      `#EXTINF:${seconds}.000,`,
+      `/hls/${id}/${quality}/${number}.ts${parts === 1 ? '' : `?seconds=${seconds}`}`,
+    ];
+  }).flat();
 }

@@ -125,6 +125,7 @@ async function pour(
     // Before the piece: a whole body whose end is held back would keep the next request on its connection waiting.
     if (answer.bytesPerSecond) await sleep((piece.length / answer.bytesPerSecond) * 1000);
     if (response.destroyed || response.writableEnded) return;
+    if (entry.bytes >= (answer.silentAfterBytes ?? Number.POSITIVE_INFINITY)) return;
     const left = (answer.dropAfterBytes ?? Number.POSITIVE_INFINITY) - entry.bytes;
     const flushed = response.write(left < piece.length ? piece.subarray(0, left) : piece);
     entry.bytes += Math.min(left, piece.length);

@@ -15,7 +15,7 @@ import {
 import { xmltv } from './guide.ts';
 import { FILMS, SERIES } from './library.ts';
 import { findStation, type Quality } from './line-up.ts';
-import { archiveStream, liveStream, segmentBytes } from './live-media.ts';
+import { archiveStream, liveStream, SEGMENT_SECONDS, segmentBytes } from './live-media.ts';
 import { channelPlaylist, hlsArchive, hlsLive, hlsMaster, manyChannels } from './playlists.ts';
 import { fromWallClock } from './provider-clock.ts';
 import type { Reply } from './reply.ts';
@@ -122,18 +122,30 @@ function live({ url, now }: RouteRequest, id = '', ending = 'ts'): Reply {
   const until = Number(url.searchParams.get('utcend')) * 1000 || past + 3600_000;
   if (past) return archive(id, ending, past, (Math.min(until, now) - past) / 1000);
   if (ending === 'm3u8') return { type: HLS, body: hlsMaster(station, url.search), stream: id };
-  return { type: MPEGTS, body: liveStream(station.brand, station.quality), stream: id };
+  // `?jump=6` and `?sound=ac3` make a stream that players stumble over.
+  const faults = {
+    jumpAfter: Number(url.searchParams.get('jump')),
+    hasAc3: url.searchParams.get('sound') === 'ac3',
+  };
+  return { type: MPEGTS, body: liveStream(station.brand, station.quality, faults), stream: id };
 }
 
 function hlsPlaylist({ url, windowSeconds, now }: RouteRequest, id = '', quality = 'hd'): Reply {
   const reach = Number(url.searchParams.get('window')) || windowSeconds;
-  return { type: HLS, body: hlsLive(id, quality, now, reach), stream: id };
+  // `?seconds=6` makes longer segments.
+  const seconds = Number(url.searchParams.get('seconds')) || undefined;
+  return { type: HLS, body: hlsLive(id, quality, now, reach, seconds), stream: id };
 }
 
-function hlsSegment(_: RouteRequest, id = '', quality = 'hd', number = '0'): Reply {
+function hlsSegment({ url }: RouteRequest, id = '', quality = 'hd', number = '0'): Reply {
   const station = findStation(id);
   if (!station) return NOT_FOUND;
-  return { type: MPEGTS, body: segmentBytes(station.brand, quality as Quality, Number(number)), stream: id };
+  const parts = (Number(url.searchParams.get('seconds')) || SEGMENT_SECONDS) / SEGMENT_SECONDS;
+  const continuity = new Map();
+  const body = Array.from({ length: parts }, (_, part) =>
+    segmentBytes(station.brand, quality as Quality, Number(number) + part, continuity),
+  );
+  return { type: MPEGTS, body: Buffer.concat(body), stream: id };
 }
 
 function dashChannel({ windowSeconds, now }: RouteRequest, channel = ''): Reply {

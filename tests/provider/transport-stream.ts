@@ -90,6 +90,36 @@ export function shiftSegment(segment: Segment, seconds: number, continuity: Cont
   return Buffer.concat(packets);
 }
 
+const [AAC, AC3] = [0x0f, 0x81];
+/** One frame, 48 kHz and two channels, of 128 bytes that hold nothing. Only a decoder would notice. */
+const AC3_FRAME = Buffer.concat([Buffer.from([0x0b, 0x77, 0, 0, 0, 0x40, 0x40]), Buffer.alloc(121)]);
+const NO_PID = 0x1fff;
+
+/** The same with AC-3 frames instead of its sound. */
+export function withAc3Sound(segment: Buffer): Buffer {
+  const stream = Buffer.from(segment);
+  let soundPid = -1;
+  for (let at = 0; at < stream.length; at += PACKET) {
+    const packet = stream.subarray(at, at + PACKET);
+    const from = payloadStart(packet);
+    // The table of the programme's streams. Its checksum is wrong then, but players don't look.
+    if (startsUnit(packet) && !hasTimestamps(packet) && packet[from + 1] === 2) {
+      const entry = packet.indexOf(AAC, from + 13);
+      packet[entry] = AC3;
+      soundPid = packet.readUInt16BE(entry + 1) & 0x1fff;
+    } else if (pidOf(packet) === soundPid && startsUnit(packet)) {
+      const header = Buffer.from(packet.subarray(from, from + 9 + packet[from + 8]!));
+      header.writeUInt16BE(0, 4); // as long as it takes
+      packet[3] = (packet[3]! & 0x0f) | 0x10;
+      packet.fill(0, 4);
+      packet.set([...header, ...AC3_FRAME], 4);
+    } else if (pidOf(packet) === soundPid) {
+      packet.writeUInt16BE(NO_PID, 1);
+    }
+  }
+  return stream;
+}
+
 function pidOf(packet: Buffer): number {
   return packet.readUInt16BE(1) & 0x1fff;
 }

@@ -7,7 +7,7 @@ import { saveLiveResolution, saveStreamResolution } from '../../services/station
 import type { TrackController } from '../../services/subtitles/track-controller';
 import { avplayBufferingPercent } from '../avplay-video/avplay-video';
 import type { LiveMarks } from './live-marks';
-import { hasMediaSource, mediaErrorText, mediaState } from './media-state';
+import { hasMediaSource, isGivenSource, mediaErrorText, mediaState } from './media-state';
 import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PlayerOsd } from './osd/player-osd';
 import type { PlaybackRecovery } from './playback-recovery';
@@ -64,7 +64,8 @@ export function bindVideoEvents(
 
   on('error', () => {
     log.warn('video error', ...describe(), mediaErrorText(video));
-    recovery.onError();
+    // Without a source it is the last word of a stream that was left while it was being attached.
+    if (isGivenSource(video)) recovery.onError();
   });
   on('loadstart', () => {
     if (hasMediaSource(video)) startupWatchdog.start();
@@ -120,6 +121,7 @@ export function bindVideoEvents(
   });
   on('waiting', () => {
     log.debug('waiting', ...describe());
+    seeking.reconcileLiveDvrPosition();
     marks.cancelLiveHistoryTimer();
   });
   on('stalled', () => log.debug('stalled event', ...describe()));

@@ -37,6 +37,6 @@ export function playedSeconds({ played }: HTMLVideoElement): number {
   return sum;
 }
 
-function isGivenSource(video: HTMLVideoElement): boolean {
+export function isGivenSource(video: HTMLVideoElement): boolean {
   return video.hasAttribute('src') || video.srcObject !== null || video.querySelector('source') !== null;
 }

@@ -1,6 +1,7 @@
 /** Builds the player's parts and ties them to each other. */
 
 import { CONFIG } from '../../config/config';
+import { translate } from '../../i18n/translate';
 import { platform } from '../../platform/platform';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { Changes } from '../../services/changes';
@@ -76,6 +77,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     mediaState,
     isCatchup: () => state.catchupInfo !== null,
     onError: () => recovery.onError(),
+    onSoundMissing: () => showToast(translate('player.noSound')),
     onAudioTracksUpdated() {
       tracks.applyHlsAudioSelection();
       playingChanges.tell();

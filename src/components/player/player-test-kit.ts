@@ -83,16 +83,13 @@ export interface PlayerSetup {
 }
 
 export function setUpPlayer({ channels = [], served = () => 60, actions = {} }: PlayerSetup = {}) {
-  document.body.innerHTML = `
-    <video id="video-player" autoplay muted style="position:absolute"></video>
-    <div data-mini-video-slot style="position:absolute;left:1200px;top:200px;width:640px;height:360px"></div>
-    <div id="view-player" class="hidden"><div id="player-osd" class="hidden"></div></div>`;
+  const view = openPage();
   showChannels(channels);
   const onBack = vi.fn();
   const onTvPlaybackChanged = vi.fn();
   let loader!: FakeLoader;
   const player = new PlayerController(
-    document.querySelector<HTMLElement>('#view-player')!,
+    view,
     onBack,
     onTvPlaybackChanged,
     () => true,
@@ -105,6 +102,15 @@ export function setUpPlayer({ channels = [], served = () => 60, actions = {} }: 
   );
   player.init(document.querySelector('video')!);
   return { player, loader, onBack, onTvPlaybackChanged };
+}
+
+/** The player's elements as the page has them; the answer is its view. */
+export function openPage(): HTMLElement {
+  document.body.innerHTML = `
+    <video id="video-player" autoplay muted style="position:absolute"></video>
+    <div data-mini-video-slot style="position:absolute;left:1200px;top:200px;width:640px;height:360px"></div>
+    <div id="view-player" class="hidden"><div id="player-osd" class="hidden"></div></div>`;
+  return document.querySelector<HTMLElement>('#view-player')!;
 }
 
 /** Puts a list into the channel store. */

@@ -27,8 +27,10 @@ class LiveVideo {
   get seekable() {
     return { length: 1, start: () => this.window[0], end: () => this.window[1] };
   }
+  /** Where what was loaded ends. */
+  bufferedEnd = Number.POSITIVE_INFINITY;
   get buffered() {
-    return this.seekable;
+    return { length: 1, start: () => this.window[0], end: () => Math.min(this.window[1], this.bufferedEnd) };
   }
   land(seconds: number): void {
     this.position = seconds;
@@ -76,14 +78,19 @@ test('rewind and fast forward stay three seconds inside the window of a live str
   expect(plain.video.asked).toEqual([]);
 });
 
-test('a stream paused until its place is gone goes on at the oldest point', () => {
+test('a stream paused until its place is gone plays what it holds, then goes on at the oldest point', () => {
   const { video, seeking } = timeshift([0, 120], 100);
   seeking.pauseToggle();
   video.window = [0, 300]; // the element still counts what it holds
+  video.bufferedEnd = 130;
   video.liveStart = 180;
   seeking.pauseToggle();
-  expect(video.asked).toEqual([183]);
   expect(video.paused).toBe(false);
+  seeking.reconcileLiveDvrPosition();
+  expect(video.asked).toEqual([]);
+  video.land(130);
+  seeking.reconcileLiveDvrPosition();
+  expect(video.asked).toEqual([183]);
 });
 
 test('a seek that lands elsewhere is asked once more, then accepted', () => {

@@ -158,12 +158,12 @@ export class Seeking {
     playback.resubmittedSeekTarget = null;
   }
 
-  /** The window of a live stream moves on; a position it has left behind moves into it. */
+  /** The window of a live stream moves on; a position that it has left behind moves into it once its data is played. */
   reconcileLiveDvrPosition(): void {
     const { videoEl, playback } = this.state;
     if (!videoEl || videoEl.seeking) return;
     const window = this.liveDvrWindow();
-    if (!window || videoEl.currentTime >= window.start) return;
+    if (!window || videoEl.currentTime >= window.start || hasDataAhead(videoEl)) return;
     playback.pendingSeekTarget = oldestDvrTarget(window);
     videoEl.currentTime = playback.pendingSeekTarget;
   }
@@ -261,6 +261,13 @@ export class Seeking {
 /** A little after the window's start, which moves on while the seek runs. */
 function oldestDvrTarget({ start, end, length }: DvrWindow): number {
   return Math.min(end - DVR_GO_LIVE_PAD, start + Math.min(DVR_OLDEST_PAD, length / 2));
+}
+
+function hasDataAhead({ buffered, currentTime }: HTMLVideoElement): boolean {
+  for (let i = 0; i < buffered.length; i++) {
+    if (currentTime >= buffered.start(i) && currentTime < buffered.end(i) - BUFFER_END_PAD_SECS) return true;
+  }
+  return false;
 }
 
 function hasLength({ duration }: HTMLVideoElement): boolean {

@@ -610,6 +610,7 @@ export const MESSAGES_EN = {
   'player.reconnecting': 'Reconnecting…',
   'player.retryingCatchup': 'Retrying catch-up…',
   'player.streamError': 'Playback error.',
+  'player.noSound': "This channel's sound is in a format that can't be played here.",
   'player.resyncing': 'Resyncing…',
   'player.switchingAudio': 'Switching audio track to {name}',
   'player.subtitlesTrack': 'Subtitles: {name}',

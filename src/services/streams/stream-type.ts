@@ -48,25 +48,25 @@ export function streamFamilyKey(url: string): string {
   return `${parsed.protocol}//${parsed.host}/${segment}${output ? `?output=${output}` : ''}`;
 }
 
-const UNTOLD_TYPES = ['application/octet-stream', 'application/xml', 'text/xml'];
 const TS_PACKET_LENGTHS = [188, 192, 204];
 const TS_SYNC = 0x47;
+/** So many packets in a row are no accident. */
+const TS_PACKETS = 5;
 
-/** The content type, made precise from the first bytes where it says nothing. */
+/** What the first bytes say, and only where they say nothing the content type. */
 export function sniffStreamMime(contentType: string, bytes: Uint8Array): string {
-  const type = baseType(contentType);
-  if (!UNTOLD_TYPES.includes(type)) return type;
   if (TS_PACKET_LENGTHS.some((length) => hasPacketRhythm(bytes, length))) return MPEG_TS;
-  const opening = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes.subarray(0, 512));
+  const opening = new TextDecoder().decode(bytes.subarray(0, 512));
   if (opening.startsWith('#EXTM3U')) return HLS;
-  return isDashManifest(opening) ? DASH : type;
+  if (opening.startsWith('FLV\x01')) return FLV;
+  return isDashManifest(opening) ? DASH : baseType(contentType);
 }
 
 function hasPacketRhythm(bytes: Uint8Array, length: number): boolean {
-  for (let at = 0; at + 2 * length < bytes.length; at += 1) {
-    if (bytes[at] === TS_SYNC && bytes[at + length] === TS_SYNC && bytes[at + 2 * length] === TS_SYNC) {
-      return true;
-    }
+  for (let at = 0; at + (TS_PACKETS - 1) * length < bytes.length; at++) {
+    let packets = 0;
+    while (packets < TS_PACKETS && bytes[at + packets * length] === TS_SYNC) packets++;
+    if (packets === TS_PACKETS) return true;
   }
   return false;
 }

@@ -110,11 +110,12 @@ test('the type of a stream from its address, its header and its first bytes', ()
     'video/webm',
     '',
   ]);
-  const packets = new Uint8Array(600);
-  for (const at of [3, 191, 379]) packets[at] = 0x47;
-  expect(sniffStreamMime('application/octet-stream', packets)).toBe('video/mp2t');
+  const packets = new Uint8Array(1000);
+  for (const at of [3, 191, 379, 567, 755]) packets[at] = 0x47;
+  expect(sniffStreamMime('text/html', packets)).toBe('video/mp2t');
   expect(sniffStreamMime('text/xml;a', bytes('<MPD>'))).toBe('application/dash+xml');
-  expect(sniffStreamMime('video/mp4', packets)).toBe('video/mp4');
+  expect(sniffStreamMime('text/plain', bytes('\uFEFF#EXTM3U'))).toBe('application/vnd.apple.mpegurl');
+  expect(sniffStreamMime('video/mp4;a', bytes('ftyp'))).toBe('video/mp4');
   expect(streamFamilyKey('http://h:1/live/u/p/7?output=ts')).toBe('http://h:1/live?output=ts');
 });
 

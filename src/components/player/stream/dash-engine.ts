@@ -7,7 +7,7 @@ import { codecCode } from '../../../services/tracks/stream-labels';
 import type { DashLibrary } from './dash-library';
 import type { EngineDrmConfig } from './drm-config';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
-import { readStreamAccount, type StreamAccount } from './stream-account';
+import { readStreamAccount, type StreamAccount } from './request-headers';
 
 export type DrmLabel = 'Widevine' | 'ClearKey' | 'PlayReady' | '';
 

@@ -6,9 +6,9 @@ import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../../services/log/logger';
 import { hlsAudioOptions, toTrackOptions } from '../../../services/tracks/track-options';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
-import { stableHlsLoaders } from './stable-hls-loaders';
-import { readStreamAccount } from './stream-account';
-import { userAgentHeaders } from './user-agent-header';
+import { readStreamAccount } from './request-headers';
+import { openedPlaylistLoader, stableHlsLoaders } from './stable-hls-loaders';
+import type { OpenedPlaylist } from './stream-probe';
 
 type HlsClass = typeof Hls;
 
@@ -23,7 +23,8 @@ export async function loadHlsLibrary(): Promise<HlsClass> {
 export function loadWithHls(
   HlsEngine: HlsClass | null,
   load: EngineLoad,
-  extras: Readonly<Record<string, string>> | null,
+  headers: Readonly<Record<string, string>>,
+  playlist: OpenedPlaylist | null,
 ): PlaybackEngine | null {
   if (!HlsEngine?.isSupported()) {
     log.warn('No HLS engine', 'event=playback.path.direct', load.label, 'reason=hls-unsupported');
@@ -33,23 +34,24 @@ export function loadWithHls(
   let hls: Hls | null = null;
   try {
     const { url, headersFor } = readStreamAccount(load.url);
-    const userAgent = userAgentHeaders(extras);
+    const loaders = stableHlsLoaders(HlsEngine);
     hls = new HlsEngine({
       maxBufferLength: CONFIG.PLAYER.BUFFER_LENGTH,
       enableWorker: false,
       // Without it a live channel has a finite length, and no window to rewind in.
       liveDurationInfinity: true,
-      ...stableHlsLoaders(HlsEngine),
+      ...loaders,
+      ...(playlist && { pLoader: openedPlaylistLoader(loaders, url, playlist) }),
       xhrSetup(request, fileUrl) {
         request.open('GET', fileUrl, true);
-        const headers = { ...userAgent, ...headersFor(fileUrl) };
-        for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+        const all = { ...headers, ...headersFor(fileUrl) };
+        for (const [name, value] of Object.entries(all)) request.setRequestHeader(name, value);
       },
     });
     subscribe(HlsEngine, hls, load, url);
     hls.loadSource(url);
     hls.attachMedia(load.element);
-    return hlsEngine(hls);
+    return hlsEngine(hls, load.element);
   } catch (error) {
     log.warn('HLS engine failed to start', 'event=playback.hls.init.failed', load.label, error);
     hls?.destroy();
@@ -59,7 +61,7 @@ export function loadWithHls(
 }
 
 /** The engine's tracks and facts in the player's terms. */
-function hlsEngine(hls: Hls): PlaybackEngine {
+function hlsEngine(hls: Hls, element: HTMLVideoElement): PlaybackEngine {
   return {
     audioOptions: () => hlsAudioOptions(hls.audioTracks, hls.audioTrack),
     setAudioTrack(index) {
@@ -84,7 +86,13 @@ function hlsEngine(hls: Hls): PlaybackEngine {
       };
     },
     liveStart: () => hls.latestLevelDetails?.fragmentStart ?? null,
-    destroy: () => hls.destroy(),
+    destroy() {
+      hls.destroy();
+      // Ended just as it attaches, the engine leaves its source behind, whose error would meet the next stream.
+      if (!element.src.startsWith('blob:')) return;
+      element.removeAttribute('src');
+      element.load();
+    },
   };
 }
 

@@ -30,6 +30,7 @@ function playNatively(path: string, extras: Record<string, string> | null = null
     start() {},
     playDirectly() {},
     fail,
+    soundMissing() {},
     audioTracksUpdated() {},
     subtitleTracksUpdated() {},
   };

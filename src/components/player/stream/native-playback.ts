@@ -19,11 +19,11 @@ import {
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import type { MpdDrm } from '../../../services/tracks/mpd-reader';
 import { type AvplaySession, openAvplay } from '../../avplay-video/avplay-video';
-import { detectContentType } from './content-type-probe';
 import type { DrmLabel } from './dash-engine';
 import { type DrmConfig, drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf } from './drm-config';
 import { loadManifest } from './manifest-loader';
 import type { EngineLoad } from './playback-engine';
+import { detectContentType } from './stream-probe';
 
 export interface NativePlaybackHost {
   onManifest(tracks: ManifestTracks): void;

@@ -44,6 +44,8 @@ export interface EngineLoad {
   playDirectly(): void;
   /** The load can't go on. */
   fail(): void;
+  /** The picture plays, but the browser can't decode its sound. */
+  soundMissing(): void;
   audioTracksUpdated(): void;
   subtitleTracksUpdated(): void;
 }

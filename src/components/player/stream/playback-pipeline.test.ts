@@ -3,7 +3,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { loadDashEngine } from './dash-library';
 import { PlaybackPipeline } from './playback-pipeline';
-import { provider, readLog, strictProvider } from './provider-for-tests';
+import { provider, readLog, setAnswer, strictProvider } from './provider-for-tests';
 
 const PATIENCE = { timeout: 30_000, interval: 50 };
 const KEY_ID = '0f1e2d3c4b5a69788796a5b4c3d2e1f0';
@@ -19,6 +19,7 @@ beforeEach(() => {
 /** A loader over an element on the page, as the player uses it. */
 function openPlayer() {
   const onError = vi.fn();
+  const onSoundMissing = vi.fn();
   const newElement = () => {
     const video = document.createElement('video');
     video.muted = true;
@@ -31,6 +32,7 @@ function openPlayer() {
     mediaState: () => '',
     isCatchup: () => false,
     onError,
+    onSoundMissing,
     onAudioTracksUpdated() {},
     onSubtitleTracksUpdated() {},
     onManifest() {},
@@ -49,6 +51,7 @@ function openPlayer() {
   return {
     pipeline,
     onError,
+    onSoundMissing,
     video: () => video,
     plays: () =>
       vi.waitFor(() => expect(video.currentTime > 0 && video.readyState >= 3).toBe(true), PATIENCE),
@@ -133,4 +136,28 @@ test('a film goes to the element at once, without a look at its type', async () 
   pipeline.load(provider + path, null, { direct: true, paused: true });
   await vi.waitFor(() => expect(video().readyState).toBeGreaterThanOrEqual(2), PATIENCE);
   expect(video().paused).toBe(true);
+});
+
+test('sound that the browser can’t decode doesn’t cost the picture', async () => {
+  const { pipeline, video, onError, onSoundMissing, plays } = openPlayer();
+  pipeline.load(`${provider}/live/alice/s3cret/101.ts?sound=ac3`, null);
+  await plays();
+  expect(video().videoWidth).toBeGreaterThan(0);
+  expect(onSoundMissing).toHaveBeenCalledOnce();
+  expect(onError).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['an address that tells nothing and takes six seconds', '/alice/s3cret/104', 6000, {}],
+  ['a user agent that no header can carry', '/live/alice/s3cret/104.m3u8', 0, { 'http-user-agent': 'Плеер' }],
+])('%s', async (_name, path, delayMs, extras) => {
+  await setAnswer(path, { delayMs, headers: { 'Content-Type': 'text/html' } });
+  window.parent.orvuHost = {};
+  onTestFinished(() => {
+    delete window.parent.orvuHost;
+  });
+  const { pipeline, onError, plays } = openPlayer();
+  pipeline.load(provider + path, extras);
+  await plays();
+  expect(onError).not.toHaveBeenCalled();
 });

@@ -6,7 +6,6 @@ import { splitCredentials } from '../../../services/net/credentials';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import type { TrackOption } from '../../../services/tracks/track-options';
-import { detectContentType, probeStream } from './content-type-probe';
 import { type DrmLabel, dashEngine, errorCodes, loadWithDash } from './dash-engine';
 import { loadDashEngine } from './dash-library';
 import { drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf, needsEngineDrm } from './drm-config';
@@ -14,8 +13,8 @@ import { loadHlsLibrary, loadWithHls } from './hls-engine';
 import { loadMpegtsLibrary, loadWithMpegts, type MpegtsPlayer } from './mpegts-engine';
 import { NativePlayback } from './native-playback';
 import type { EngineLoad, EngineStreamInfo, PlaybackEngine } from './playback-engine';
-import { choosePath } from './playback-path';
-import type { StreamConnection } from './stream-connection';
+import { userAgentHeaders } from './request-headers';
+import { detectContentType, type OpenedPlaylist, probeStream, StreamConnection } from './stream-probe';
 
 /** A channel's stream properties, by lower-case name. */
 export type StreamProperties = Readonly<Record<string, string>>;
@@ -28,6 +27,8 @@ export interface PipelineCallbacks {
   isCatchup(): boolean;
   /** The load can't go on. */
   onError(): void;
+  /** The picture plays, but the browser can't decode its sound. */
+  onSoundMissing(): void;
   onAudioTracksUpdated(): void;
   onSubtitleTracksUpdated(): void;
   /** The loader has read a manifest itself (televisions only). */
@@ -228,9 +229,10 @@ export class PlaybackPipeline {
     // In this turn the old stream's connection closes, for accounts that allow only one.
     await new Promise((resolve) => setTimeout(resolve));
     if (!load.isCurrent()) return;
-    const { type, connection } = await probeStream(load.url, this.superseded.signal);
+    const headers = userAgentHeaders(extras);
+    const connection = new StreamConnection(load.url, headers);
+    const { outcome, path, type, playlist } = await probeStream(load.url, connection, this.superseded.signal);
     if (!load.isCurrent()) return;
-    const path = choosePath(load.url, type);
     log.info(
       'loadStream',
       load.label,
@@ -245,31 +247,33 @@ export class PlaybackPipeline {
       load.label,
       'reason=probe',
     );
-    if (path === 'mpegts' || path === 'flv') {
+    if (outcome === 'timeout') load.fail();
+    else if (path === 'mpegts' || path === 'flv') {
       await this.playWithMpegts(load, path === 'flv', connection);
-      return;
-    }
-    connection?.close();
-    if (path === 'direct') load.playDirectly();
-    else if (path === 'hls') await this.playWithHls(load, extras);
+    } else if (path === 'direct') load.playDirectly();
+    else if (path === 'hls') await this.playWithHls(load, headers, playlist);
     else await this.playDashStream(load, extras);
   }
 
   private async playWithMpegts(
     load: EngineLoad,
     isFlv: boolean,
-    connection: StreamConnection | null,
+    connection: StreamConnection,
   ): Promise<void> {
     const mpegts = await loadMpegtsLibrary().catch(() => null);
     if (load.isCurrent()) this.mpegtsPlayer = loadWithMpegts(mpegts, load, isFlv, connection);
   }
 
-  private async playWithHls(load: EngineLoad, extras: StreamProperties | null): Promise<void> {
+  private async playWithHls(
+    load: EngineLoad,
+    headers: Readonly<Record<string, string>>,
+    playlist: OpenedPlaylist | null,
+  ): Promise<void> {
     this.msePending = true;
     const library = await loadHlsLibrary().catch(() => null);
     if (!load.isCurrent()) return;
     this.msePending = false;
-    const adapter = loadWithHls(library, load, extras);
+    const adapter = loadWithHls(library, load, headers, playlist);
     this.engine = adapter && { kind: 'HLS', adapter };
   }
 
@@ -384,6 +388,9 @@ export class PlaybackPipeline {
         if (failed || !isCurrent()) return;
         failed = true;
         callbacks.onError();
+      },
+      soundMissing() {
+        if (isCurrent()) callbacks.onSoundMissing();
       },
       audioTracksUpdated() {
         if (isCurrent()) callbacks.onAudioTracksUpdated();

@@ -12,6 +12,7 @@ import type {
   LoaderConfiguration,
   LoaderContext,
 } from 'hls.js';
+import type { OpenedPlaylist } from './stream-probe';
 
 type HlsClass = typeof Hls;
 type LoaderClass = new (config: HlsConfig) => Loader<LoaderContext>;
@@ -31,6 +32,45 @@ let loaders: StableLoaders | null = null;
 export function stableHlsLoaders(hls: HlsClass): StableLoaders {
   loaders ??= createLoaders(hls.DefaultConfig.loader as LoaderClass);
   return loaders;
+}
+
+/**
+ * A playlist loader that has the stream's first playlist already and asks for everything else.
+ * @param address as the engine is given it
+ */
+export function openedPlaylistLoader(
+  { pLoader }: StableLoaders,
+  address: string,
+  { url, text }: OpenedPlaylist,
+): StableLoaders['pLoader'] {
+  let isGiven = false;
+  return class extends (pLoader as unknown as LoaderClass) {
+    private isOver = false;
+
+    override load(
+      context: LoaderContext,
+      config: LoaderConfiguration,
+      callbacks: LoaderCallbacks<LoaderContext>,
+    ): void {
+      if (isGiven || context.url !== address) {
+        super.load(context, config, callbacks);
+        return;
+      }
+      isGiven = true;
+      const now = performance.now();
+      this.stats.loading = { start: now, first: now, end: now };
+      this.stats.loaded = this.stats.total = text.length;
+      const data = stabiliseMediaPlaylist(text, url);
+      queueMicrotask(() => {
+        if (!this.isOver) callbacks.onSuccess({ url, data, code: 200 }, this.stats, context, null);
+      });
+    }
+
+    override destroy(): void {
+      this.isOver = true;
+      super.destroy();
+    }
+  } as unknown as StableLoaders['pLoader'];
 }
 
 function createLoaders(DefaultLoader: LoaderClass): StableLoaders {

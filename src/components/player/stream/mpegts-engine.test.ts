@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { loadMpegtsLibrary } from './mpegts-engine';
-import { pacedLoader } from './paced-loader';
+import { loadMpegtsLibrary, pacedLoader } from './mpegts-engine';
 import { provider, setAnswer } from './provider-for-tests';
+import { StreamConnection } from './stream-probe';
 
 vi.setConfig({ testTimeout: 50_000 });
 
@@ -9,7 +9,8 @@ vi.setConfig({ testTimeout: 50_000 });
 async function openLoader(path: string) {
   const film = { currentTime: 0, buffered: { length: 1, end: () => received / 50_000 } };
   let received = 0;
-  const Loader = pacedLoader(await loadMpegtsLibrary(), film as unknown as HTMLVideoElement);
+  const connection = new StreamConnection(provider + path);
+  const Loader = pacedLoader(await loadMpegtsLibrary(), film as unknown as HTMLVideoElement, connection);
   const loader = new Loader(undefined as never, {});
   loader.onDataArrival = (chunk) => {
     received += chunk.byteLength;
@@ -17,7 +18,7 @@ async function openLoader(path: string) {
   loader.onComplete = vi.fn();
   loader.onError = vi.fn();
   onTestFinished(() => loader.destroy());
-  loader.open({ url: provider + path, duration: 0 }, { from: 0, to: -1 });
+  loader.open({ url: '', duration: 0 }, { from: 0, to: -1 });
   return { film, loader, secondsRead: () => received / 50_000 };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choosePath } from './playback-path';
+import { choosePath } from './stream-probe';
 
 test.each([
   // The address wins, whatever the server calls the stream.
@@ -10,10 +10,13 @@ test.each([
   ['http://tv/1.m3u8', 'video/mp2t', 'mpegts'],
   ['http://tv/1.m3u8', 'video/mp4', 'direct'],
   ['http://tv/1', 'application/dash+xml; charset=utf-8', 'dash'],
-  ['http://tv/1', 'audio/x-mpegurl', 'direct'],
+  ['http://tv/1', 'audio/x-mpegurl', 'hls'],
   ['http://tv/1', 'application/vnd.apple.mpegurl', 'hls'],
   ['http://tv/1', 'text/xml', 'hls'],
   ['http://tv/1', '', 'hls'],
-] as const)('%s answered as "%s" plays as %s', (url, type, path) => {
-  expect(choosePath(url, type)).toBe(path);
+  // What the first bytes say counts more than both.
+  ['http://tv/1.ts', 'video/mp2t', 'hls', 'application/vnd.apple.mpegurl'],
+  ['http://tv/1', 'video/mp4', 'mpegts', 'video/mp2t'],
+] as const)('%s answered as "%s" plays as %s', (url, type, path, told?: string) => {
+  expect(choosePath(url, type, told)).toBe(path);
 });

@@ -1,0 +1,49 @@
+/** The whole player over real streams of the sample provider. */
+
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { channelHealth } from '../../services/health/channel-health';
+import { PlayerController } from './player-controller';
+import { channel, openPage, showChannels, video } from './player-test-kit';
+import { provider } from './stream/provider-for-tests';
+
+const PATIENCE = { timeout: 30_000, interval: 20 };
+
+beforeEach(() => {
+  for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  return () => vi.restoreAllMocks();
+});
+
+function play(...paths: string[]) {
+  const view = openPage();
+  showChannels(paths.map((path) => channel(path, { url: provider + path })));
+  const player = new PlayerController(view, () => {});
+  player.init(video());
+  onTestFinished(() => player.stop());
+  return player;
+}
+
+const plays = () =>
+  vi.waitFor(() => expect(video().currentTime > 0 && video().readyState > 2).toBe(true), PATIENCE);
+
+test('a channel left just as it attaches leaves no failure to the next one', async () => {
+  const failure = vi.spyOn(channelHealth, 'recordPlaybackFailure');
+  const player = play('/live/alice/s3cret/101.m3u8', '/live/alice/s3cret/102.ts');
+  for (let turn = 0; turn < 4; turn++) {
+    player.play(0);
+    await vi.waitFor(() => expect(video().hasAttribute('src')).toBe(true), { ...PATIENCE, interval: 0 });
+    player.play(1);
+    await plays();
+  }
+  expect(failure).not.toHaveBeenCalled();
+});
+
+test('a live playlist of three segments plays on from where it starts', async () => {
+  const player = play('/live/alice/s3cret/101.m3u8?window=18&seconds=6');
+  player.play(0);
+  await plays();
+  const { currentTime: start } = video();
+  await vi.waitFor(() => expect(video().currentTime).toBeGreaterThan(start + 12), PATIENCE);
+  const { played } = video();
+  const ranges = Array.from({ length: played.length }, (_, i) => [played.start(i), played.end(i)]);
+  expect(ranges).toHaveLength(1);
+});
