@@ -1,5 +1,5 @@
 /** Puts the viewer's edits and the parental lock onto a channel list. */
-import { isAdultName } from '../parental/adult-names';
+import { isAdultName } from '../parental/parental-lock';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import type { ChannelCustomizationRecord, ChannelOverride } from './customization-record';

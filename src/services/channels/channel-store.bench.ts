@@ -6,7 +6,7 @@ import { parsePlaylistText } from '../playlist/m3u-parser';
 import { StationCache } from '../stations/station-cache';
 import { ChannelStore } from './channel-store';
 import { eachInTurns, runInTurns } from './page-turns';
-import { SourceMerge } from './source-merge';
+import { SourceMerge } from './refresh-sources';
 
 const names = channelNames(100_000);
 

@@ -7,7 +7,6 @@ import { streamKey, urlKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { runGeneratorSync } from '../timing/input-yield';
 import { channelCustomization } from './channel-customization';
-import { ChannelList } from './channel-list';
 import {
   type ChannelHolder,
   ChannelLoading,
@@ -18,6 +17,7 @@ import {
 import { inLiveCountries, LiveGroups, type LiveRegion, withinLiveCountries } from './live-countries';
 import { eachInTurns, runInTurns } from './page-turns';
 import type { SimpleCategory } from './simple-categories';
+import { VisibleChannels } from './visible-channels';
 
 export type { LiveRegion } from './live-countries';
 export type { PlaylistLoadProgress } from './refresh-sources';
@@ -48,7 +48,7 @@ export class ChannelStore implements ChannelHolder {
   readonly onChange = this.changes.onChange;
 
   private held = NO_CHANNELS;
-  private list = ChannelList.empty();
+  private list = VisibleChannels.empty();
   private includeHidden = false;
   /** Rises with every change of what makes the visible list out of the held one. */
   private rules = 0;
@@ -96,7 +96,7 @@ export class ChannelStore implements ChannelHolder {
     this.epgSources = [];
     this.playlistTabs = [];
     this.held = NO_CHANNELS;
-    this.show(ChannelList.empty());
+    this.show(VisibleChannels.empty());
   }
 
   /** Works in slices, so that the page stays responsive, and puts everything in place at once. */
@@ -215,13 +215,13 @@ export class ChannelStore implements ChannelHolder {
     return this.includeHidden || StorageService.getShowHiddenChannels();
   }
 
-  private show(list: ChannelList): void {
+  private show(list: VisibleChannels): void {
     this.list = list;
     this.groupsRevision++;
     this.changes.tell();
   }
 
-  private *prepare(loaded: LoadedChannels): Generator<void, { held: HeldChannels; list: ChannelList }> {
+  private *prepare(loaded: LoadedChannels): Generator<void, { held: HeldChannels; list: VisibleChannels }> {
     yield* eachInTurns(loaded.channels, rememberKeys);
     const groups = loaded.groups ?? (yield* LiveGroups.of(loaded.channels));
     yield;
@@ -232,10 +232,10 @@ export class ChannelStore implements ChannelHolder {
     return { held, list: yield* this.customize(held) };
   }
 
-  private *customize(held: HeldChannels): Generator<void, ChannelList> {
+  private *customize(held: HeldChannels): Generator<void, VisibleChannels> {
     const visible = yield* this.customized(held, this.showsHidden);
     yield;
-    return yield* ChannelList.build(visible, channelCustomization);
+    return yield* VisibleChannels.build(visible, channelCustomization);
   }
 
   private *customized(

@@ -11,8 +11,7 @@ import {
   type XtreamCredentials,
   xtreamPlaylistUrl,
 } from '../streams/xtream-urls';
-import { playlistFromLiveCatalog } from '../xtream/live-catalog-playlist';
-import { createXtreamClient, type XtreamClient } from '../xtream/xtream-client';
+import { createXtreamClient, playlistFromLiveCatalog, type XtreamClient } from '../xtream/xtream-client';
 import type { XtreamLiveStream, XtreamLiveStreamsResult } from '../xtream/xtream-records';
 import { applyXtreamCatchup } from './xtream-archive';
 

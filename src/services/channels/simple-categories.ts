@@ -5,9 +5,8 @@
 import { COUNTRY_NAMES } from '../../config/country-names';
 import type { MessageKey } from '../../i18n/messages/en';
 import { SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
-import { countryOfWholeName, isNameOfCountry } from './countries';
+import { countriesInText, countryOfWholeName, isNameOfCountry } from './countries';
 import { isEventWord, parseGroupName } from './group-name';
-import { countGroupCountries } from './region-country';
 
 /** One entry of the tree. The list is flat and in display order; an entry's children follow it. */
 export interface SimpleCategory {
@@ -260,4 +259,34 @@ function eventKind(base: string): string {
     .split(' ')
     .filter((word) => !isEventWord(word) && !/^[(⁽]/.test(word))
     .join(' ');
+}
+
+/** Region prefixes that are no country codes. */
+const REGION_CODE_ALIASES: Readonly<Record<string, string>> = { UK: 'GB', USA: 'US' };
+
+/**
+ * The country of a region, judged by its groups: "AR" may be Argentina or everything in Arabic.
+ * @param bases the names of its groups without the region
+ * @param eventGroups how many of them hold events, whose names speak of many countries
+ * @returns an alpha-2 code, or '' for a region of many countries
+ */
+function countGroupCountries(region: string, bases: readonly string[], eventGroups: number): string {
+  const own = REGION_CODE_ALIASES[region] ?? region;
+  const counts = new Map<string, number>();
+  let foreign = 0;
+  for (const base of bases) {
+    const countries = countriesInText(base);
+    for (const country of countries) counts.set(country, (counts.get(country) ?? 0) + 1);
+    if (countries.some((country) => country !== own)) foreign++;
+  }
+  const ownCount = counts.get(own) ?? 0;
+  if (ownCount * 60 >= bases.length) return own;
+
+  const plainGroups = bases.length - eventGroups;
+  let mostNamed = '';
+  for (const [country, count] of counts) if (count > (counts.get(mostNamed) ?? 0)) mostNamed = country;
+  if ((counts.get(mostNamed) ?? 0) * 2 > plainGroups) return mostNamed;
+
+  const speaksOfItself = ownCount === 0 && foreign * 10 < bases.length && Object.hasOwn(COUNTRY_NAMES, own);
+  return speaksOfItself && plainGroups >= 2 ? own : '';
 }

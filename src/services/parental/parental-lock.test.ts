@@ -1,8 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { StorageService } from '../storage/storage-service';
-import { isAdultName } from './adult-names';
-import { ParentalLock } from './parental-lock';
-import { pinHash } from './pin-hash';
+import { isAdultName, ParentalLock, pinHash } from './parental-lock';
 
 beforeEach(() => StorageService.clearAll());
 

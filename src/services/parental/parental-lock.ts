@@ -1,7 +1,7 @@
 import { Changes } from '../changes';
+import { hasAdultWord } from '../channels/group-icons';
 import { createLogger } from '../log/logger';
 import { StorageService } from '../storage/storage-service';
-import { pinHash } from './pin-hash';
 
 /** "adult": no PIN, adult names hidden. "open": nothing hidden. "locked": locked groups hidden. */
 export type ParentalState = 'locked' | 'open' | 'adult';
@@ -107,3 +107,42 @@ export class ParentalLock {
 }
 
 export const parentalLock = new ParentalLock();
+
+const FNV_OFFSET = 2166136261;
+const FNV_PRIME = 16777619;
+/** Part of every stored hash: a change would lock all viewers out. */
+const SECOND_LANE_SEED = 0x6b1f4e97;
+
+const hex = (lane: number) => (lane >>> 0).toString(16).padStart(8, '0');
+
+/** What is stored of a PIN: two 32-bit lanes over salt and PIN as 16 hex digits. */
+export function pinHash(pin: string, salt: string): string {
+  const text = `${salt}:${pin}`;
+  let first = FNV_OFFSET;
+  let second = SECOND_LANE_SEED;
+  for (let i = 0; i < text.length; i++) {
+    const unit = text.charCodeAt(i);
+    first = Math.imul(first ^ unit, FNV_PRIME);
+    second = Math.imul(second ^ unit ^ (first & 0xff), FNV_PRIME);
+  }
+  return hex(first) + hex(second);
+}
+
+/** A cartoon block, growing up, years such as "2018+", and a size. */
+const HARMLESS = /adult(?:[\s_-]*swim|ing|hood)|[0-9]{3,}|xxxl/gi;
+/** As in "18 + Films". */
+const SPACED_AGE = /\b(18|21)\s+\+/g;
+const MAX_REMEMBERED = 20_000;
+
+const remembered = new Map<string, boolean>();
+
+/** Whether a group's or category's name announces adult content, by the words that also choose its picture. */
+export function isAdultName(name: string): boolean {
+  let adult = remembered.get(name);
+  if (adult === undefined) {
+    adult = hasAdultWord(name.replace(HARMLESS, ' ').replace(SPACED_AGE, '$1+'));
+    if (remembered.size >= MAX_REMEMBERED) remembered.clear();
+    remembered.set(name, adult);
+  }
+  return adult;
+}

@@ -1,6 +1,5 @@
 /** Reads the directives of one playlist entry into the fields of its channel. */
 import { type Channel, newChannel, UNCATEGORIZED_GROUP } from './channel';
-import { scanAttributes } from './m3u-attributes';
 
 /** The attributes that fill each field of a channel; the first that isn't empty wins. */
 const FIELD_SOURCES = {
@@ -194,4 +193,51 @@ export function channelNameFromUrl(url: string): string {
   } catch {
     return 'Stream';
   }
+}
+
+export interface AttributeList {
+  /** As written. */
+  names: string[];
+  values: string[];
+  /** Of the comma that ended the list, behind which a title may stand; -1 without one. */
+  titleIndex: number;
+}
+
+const NAME = /[ \t]*([^ \t=,]*)[ \t]*(=?)[ \t]*/y;
+const VALUE = /"([^"]*)"?|'([^']*)'?|([^ \t,]*)/y;
+
+/** Reads pairs up to a comma outside quotes. Words without a value are skipped. */
+export function scanAttributes(text: string, start = 0): AttributeList {
+  const names: string[] = [];
+  const values: string[] = [];
+  let at = start;
+  for (;;) {
+    NAME.lastIndex = at;
+    const [, name = '', equals] = NAME.exec(text)!;
+    at = NAME.lastIndex;
+    if (equals) {
+      VALUE.lastIndex = at;
+      const value = VALUE.exec(text)!;
+      at = VALUE.lastIndex;
+      if (!name) continue;
+      names.push(name);
+      values.push(value[1] ?? value[2] ?? value[3] ?? '');
+    } else if (at >= text.length) return { names, values, titleIndex: -1 };
+    else if (text.charAt(at) === ',') return { names, values, titleIndex: at };
+  }
+}
+
+/** The values by lower-case name; of several with one name the last counts. */
+export function parseM3UAttributes(
+  text: string,
+  start = 0,
+): { values: Record<string, string>; titleIndex: number } {
+  const { names, values, titleIndex } = scanAttributes(text, start);
+  const pairs = names.map((name, index) => [name.toLowerCase(), values[index]!]);
+  return { values: Object.fromEntries(pairs), titleIndex };
+}
+
+/** An equal text that doesn't hold on to the larger one it was cut from. */
+export function ownText(text: string): string {
+  return ` ${text}`.slice(1);
 }

@@ -11,13 +11,14 @@ import {
   type PlaylistParseResult,
   UNCATEGORIZED_GROUP,
 } from './channel';
-import { ownText, parseM3UAttributes } from './m3u-attributes';
 import {
   applyExtHttp,
   applyGroupTitle,
   applyPlayerOption,
   channelNameFromUrl,
   EntryReader,
+  ownText,
+  parseM3UAttributes,
 } from './m3u-entry';
 import { detectPlaylistFormat, FORMAT_SAMPLE_UNITS } from './playlist-format';
 import { decodePlaylistBytes, LineSplitter } from './playlist-text';

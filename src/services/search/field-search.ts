@@ -1,9 +1,8 @@
 /** Ranked search over items with several fields, such as a channel with name and group. */
 import { UNCATEGORIZED_GROUP } from '../playlist/channel';
-import { mayHaveMore, type SearchHits, substringTier } from './search-hits';
+import { mayHaveMore, type SearchHits, substringTier, TopKHeap } from './search-hits';
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
-import { TopKHeap } from './top-k-heap';
 import { buildWordTable, findWordMatches, type PackedTexts, type WordTable } from './word-table';
 
 export type { SearchHits };

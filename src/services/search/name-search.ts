@@ -7,10 +7,10 @@ import {
   TIER_TEXT_START,
   TIER_WHOLE_TEXT,
   TIER_WORD_START,
+  TopKHeap,
 } from './search-hits';
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
-import { TopKHeap } from './top-k-heap';
 import { buildWordTable, findWordMatches, type PackedTexts, type WordTable } from './word-table';
 
 export interface NamedItem {

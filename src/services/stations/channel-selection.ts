@@ -12,8 +12,7 @@ import {
   sourceGroupId,
 } from '../playlist/channel';
 import { channelSearchFields, searchChannelsLocally } from '../search/field-search';
-import { ListNarrowing } from '../search/list-narrowing';
-import { ListSearchClient } from '../search/list-search-client';
+import { ListNarrowing, ListSearchClient } from '../search/list-search-client';
 import { searchItemsByName } from '../search/name-search';
 import { StorageService } from '../storage/storage-service';
 import { categoryStationChannels, categoryVersionGroups } from './category-stations';

@@ -1,6 +1,5 @@
 import { ALL_CHANNELS, type Channel } from '../playlist/channel';
 import { nextTurn } from '../timing/next-turn';
-import { requestIdleSlice } from './idle-slice';
 import { type ChannelVersionGroup, ChannelVersionGrouper } from './station-grouper';
 
 /** The channel list, as far as grouping needs it. */
@@ -110,4 +109,19 @@ export class StationCache {
     this.finished.clear();
     this.building.clear();
   }
+}
+
+/** A busy page gives a slice at the latest after this. */
+const IDLE_TIMEOUT_MS = 100;
+
+/** Runs some work, for at most the given time, when the page has nothing else to do. */
+function requestIdleSlice(run: (sliceMs: number) => void): void {
+  if (typeof requestIdleCallback !== 'function') {
+    setTimeout(() => run(SLICE_MS));
+    return;
+  }
+  requestIdleCallback(
+    (idle) => run(idle.didTimeout ? SLICE_MS : Math.max(1, Math.min(SLICE_MS, idle.timeRemaining()))),
+    { timeout: IDLE_TIMEOUT_MS },
+  );
 }

@@ -10,7 +10,6 @@ import { type Channel, providerGroup, UNCATEGORIZED_GROUP } from '../playlist/ch
 import { createRecordMemo } from '../playlist/record-memo';
 import { streamKey } from '../sources/stream-keys';
 import { foldAbbreviatedStations } from './abbreviated-names';
-import { createInterner } from './interner';
 import { choosePrimaryVersion, disambiguateVersionLabels, versionChoices } from './version-labels';
 
 /** One of the copies in which a provider lists a station. */
@@ -220,4 +219,14 @@ function nameTemplate(name: string): string {
     .replace(/[0-9]+/g, '#')
     .replace(/[^a-z#\u00c0-\uffff]+/g, '')
     .replace(/#+/g, '#');
+}
+
+export function createInterner(): (text: string) => string {
+  const known = new Map<string, string>();
+  return (text) => {
+    const first = known.get(text);
+    if (first !== undefined) return first;
+    known.set(text, text);
+    return text;
+  };
 }

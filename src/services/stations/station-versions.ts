@@ -2,14 +2,14 @@
 import { translate } from '../../i18n/translate';
 import { Changes } from '../changes';
 import { channelStore } from '../channels/channel-store';
-import { guideLookup } from '../channels/guide-lookup';
+import { epgStore } from '../guide/epg-store';
 import type { GuideChannelId } from '../guide/guide-types';
 import { StorageService } from '../storage/storage-service';
 import { StationCache } from './station-cache';
 import type { ChannelVersionGroup } from './station-grouper';
 
-export { createInterner } from './interner';
 export type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
+export { createInterner } from './station-grouper';
 
 export const stationChanges = new Changes();
 
@@ -110,9 +110,8 @@ export function stationCount(
 
 /** The guide of the version that plays, else that of the first other version that has one. */
 export function guideChannelForGroup({ primary, versions }: ChannelVersionGroup): GuideChannelId | null {
-  const guide = guideLookup();
-  let id = guide.findChannelId(primary.channel);
-  for (const version of versions) id ??= version === primary ? null : guide.findChannelId(version.channel);
+  let id = epgStore.findChannelId(primary.channel);
+  for (const version of versions) id ??= version === primary ? null : epgStore.findChannelId(version.channel);
   return id;
 }
 

@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { playlistFromLiveCatalog } from './live-catalog-playlist';
-import { createXtreamClient } from './xtream-client';
+import { createXtreamClient, playlistFromLiveCatalog } from './xtream-client';
 import {
   readAccountInfo,
   readArchiveListings,

@@ -3,7 +3,14 @@ import { CONFIG } from '../../config/config';
 import { createLogger } from '../log/logger';
 import { FetchTextError, fetchText } from '../net/fetch-text';
 import { HostGate, ProviderRefusedError } from '../net/host-gate';
-import { type XtreamCredentials, xtreamApiUrl } from '../streams/xtream-urls';
+import { type Channel, newChannel, type PlaylistParseResult, UNCATEGORIZED_GROUP } from '../playlist/channel';
+import {
+  httpUrlOrEmpty,
+  type LiveOutput,
+  type XtreamCredentials,
+  xtreamApiUrl,
+  xtreamLiveUrl,
+} from '../streams/xtream-urls';
 import {
   readAccountInfo,
   readArchiveListings,
@@ -213,4 +220,32 @@ function toXtreamError(error: unknown): XtreamRequestError {
 function xtreamEndpointName(url: string): string {
   const parsed = URL.parse(url);
   return parsed ? (parsed.searchParams.get('action') ?? 'account_info') : 'unknown';
+}
+
+export function playlistFromLiveCatalog(
+  credentials: XtreamCredentials,
+  output: LiveOutput,
+  categories: readonly XtreamCategory[],
+  streams: readonly XtreamLiveStream[],
+): PlaylistParseResult {
+  const categoryNames = new Map(categories.map(({ id, name }) => [id, name]));
+  const channels = streams.map((stream): Channel => {
+    const url = httpUrlOrEmpty(stream.directSource) || xtreamLiveUrl(credentials, stream.streamId, output);
+    return {
+      ...newChannel(stream.name || stream.streamId, url),
+      id: stream.epgChannelId || stream.streamId,
+      logo: stream.icon,
+      group: categoryNames.get(stream.categoryId) || UNCATEGORIZED_GROUP,
+      catchupStreamId: stream.streamId,
+    };
+  });
+  return {
+    channels,
+    groups: [...new Set(channels.map((channel) => channel.group))],
+    epgUrl: '',
+    epgUrls: [],
+    headerAttributes: {},
+    format: 'unknown',
+    issues: [],
+  };
 }

@@ -1,4 +1,5 @@
 /** The visible channels with every way to look them up. One object for each state of the list. */
+
 import {
   ALL_CHANNELS,
   type Channel,
@@ -16,7 +17,7 @@ import {
 } from '../search/field-search';
 import { runGeneratorSync } from '../timing/input-yield';
 import { ChannelIndexes, type GroupEdits } from './channel-indexes';
-import { SimpleGroups } from './simple-groups';
+import { buildSimpleCategories, type SimpleCategory } from './simple-categories';
 
 const NO_EDITS: GroupEdits = {
   customGroups: [],
@@ -24,7 +25,7 @@ const NO_EDITS: GroupEdits = {
   groupRank: (_key, position) => position,
 };
 
-export class ChannelList {
+export class VisibleChannels {
   readonly simple: SimpleGroups;
   private channelSearchIndex: FieldDocument<Channel>[] | null = null;
 
@@ -33,12 +34,12 @@ export class ChannelList {
   }
 
   /** Without channels there are no groups either, not even the viewer's own. */
-  static empty(): ChannelList {
-    return runGeneratorSync(ChannelList.build([], NO_EDITS));
+  static empty(): VisibleChannels {
+    return runGeneratorSync(VisibleChannels.build([], NO_EDITS));
   }
 
-  static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, ChannelList> {
-    return new ChannelList(yield* ChannelIndexes.build(channels, edits));
+  static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, VisibleChannels> {
+    return new VisibleChannels(yield* ChannelIndexes.build(channels, edits));
   }
 
   get channels(): readonly Channel[] {
@@ -72,5 +73,49 @@ export class ChannelList {
       .sort((a, b) => a - b)
       .flatMap((position) => this.channels[position] ?? [])
       .filter((channel) => !playlistId || channel.playlistIds.includes(playlistId));
+  }
+}
+
+/** The simple categories and the channels in them. Everything is worked out once. */
+class SimpleGroups {
+  private readonly categories = new Map<string, readonly SimpleCategory[]>();
+  private readonly channels = new Map<string, readonly Channel[]>();
+
+  constructor(private readonly indexes: ChannelIndexes) {}
+
+  categoriesOf(playlistId = '', homeRegion = ''): readonly SimpleCategory[] {
+    const key = `${playlistId}|${homeRegion}`;
+    let categories = this.categories.get(key);
+    if (!categories) {
+      categories = buildSimpleCategories(this.indexes.groupsOf(playlistId), homeRegion);
+      this.categories.set(key, categories);
+    }
+    return categories;
+  }
+
+  /** Shown group names inside a category. */
+  members(categoryId: string, playlistId = ''): readonly string[] {
+    return this.categoriesOf(playlistId).find(({ id }) => id === categoryId)?.members ?? [];
+  }
+
+  /** In list order. */
+  channelsIn(categoryId: string, playlistId = ''): readonly Channel[] {
+    const key = `${playlistId}|${categoryId}`;
+    let channels = this.channels.get(key);
+    if (!channels) {
+      channels = this.join(this.members(categoryId, playlistId), playlistId);
+      this.channels.set(key, channels);
+    }
+    return channels;
+  }
+
+  private join(groups: readonly string[], playlistId: string): readonly Channel[] {
+    const lists = groups.map((group) => this.indexes.inGroup(group, playlistId));
+    if (lists.length === 1) return lists[0]!;
+    return lists
+      .flat()
+      .map((channel) => ({ channel, index: this.indexes.indexOf(channel) }))
+      .sort((a, b) => a.index - b.index)
+      .map(({ channel }) => channel);
   }
 }
