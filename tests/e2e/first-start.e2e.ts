@@ -39,3 +39,31 @@ test('an empty profile is led to its channels with the keyboard alone', async ()
   expect(await app.page.locator('.welcome').count()).toBe(0);
   expect(app.errors()).toEqual([]);
 });
+
+test('the first evening has a way back from everywhere, and nothing typed is lost', async () => {
+  const provider = await startProvider();
+  onTestFinished(() => provider.close());
+  provider.answer('/playlist.m3u', { stall: 'headers' });
+  const app = await openApp();
+
+  await app.see('Welcome to Orvu IPTV');
+  await app.press('down', 'ok');
+  await app.see('#view-settings');
+  await app.press('back');
+  await app.see('Welcome to Orvu IPTV');
+
+  await app.press('up', 'ok', 'up', 'right', 'ok', 'down');
+  const link = provider.playlistUrl.replace('http://', '');
+  await app.type(link);
+  await app.press('ok', 'ok');
+  await app.see('Connecting');
+  await app.press('back');
+  await app.see('.welcome-input');
+  expect(await app.page.locator('.welcome-input').inputValue()).toBe(link);
+
+  provider.answer('/playlist.m3u', null);
+  await app.press('down', 'ok');
+  await app.see('Step 1 of 3');
+  await app.press('back');
+  await app.see('Meridian World');
+});

@@ -56,7 +56,11 @@ function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoa
     playback: log.standIn('playback'),
     guide: log.standIn('guide'),
     reminders: log.standIn('reminders'),
-    welcomeFlow: log.standIn('welcomeFlow'),
+    welcomeFlow: log.standIn('welcomeFlow', {
+      get isFirstVisit() {
+        return !StorageService.getFirstRunSetupDone();
+      },
+    }),
     screens: {
       welcome: log.standIn('welcome', { visible: atWelcome }),
       firstRunSetup: log.standIn('firstRunSetup', { start: () => hasQuestions }),
@@ -132,11 +136,7 @@ test('without a source the Welcome screen opens, after a finished setup the sett
   expect(seen().at(-1)).toBe('welcomeFlow.openWelcome');
   StorageService.setFirstRunSetupDone(true);
   await createLoader().loadData({ boot: true });
-  expect(seen().slice(-3)).toEqual([
-    'views.showView settings',
-    'settings.render',
-    'settings.focusFirstSource',
-  ]);
+  expect(seen().slice(-2)).toEqual(['views.open settings', 'settings.focusFirstSource']);
 });
 
 test('of overlapping loads only the newest changes anything', async () => {
@@ -162,6 +162,6 @@ test('of overlapping loads only the newest changes anything', async () => {
 test('a load that fails ends in the settings', async () => {
   loads(Promise.reject(new Error('broken')));
   await createLoader().loadData();
-  expect(seen().slice(-2)).toEqual(['views.showView settings', 'settings.render']);
+  expect(seen().at(-1)).toBe('views.open settings');
   expect(document.querySelector('.toast')?.textContent).toContain('Unable to load');
 });

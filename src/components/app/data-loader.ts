@@ -31,27 +31,32 @@ interface LoadPlan {
   readonly opensEarly: boolean;
   /** The viewer waits in front of the Welcome screen. */
   readonly fromWelcome: boolean;
-  /** False once a later load has begun; this one then changes nothing more. */
-  isNewest(): boolean;
+  /** Ends with the next load, or when the viewer gives up; this one then changes nothing more. */
+  readonly signal: AbortSignal;
 }
 
 export class DataLoader {
   private readonly loadingView = pageElement('view-loading');
   private readonly loadingText = pageElement('loading-text');
-  private loads = 0;
+  /** The load under way. */
+  private current: AbortController | null = null;
   private catalogWarmTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly app: App) {
     this.loadingText.textContent = translate('common.loading');
   }
 
+  /** The loading view lies over the live list: nothing there can be seen or chosen. */
+  get coversList(): boolean {
+    return this.current !== null && this.onLiveList;
+  }
+
   /** Never fails: the viewer is told. Of overlapping loads only the newest counts. */
   async loadData({ boot = false } = {}): Promise<void> {
-    const { loadingView } = this;
     const { guide, views } = this.app;
     const plan = this.plan(boot);
     const stopTimer = logger.time('loadData');
-    if (!plan.opensEarly) showElement(loadingView);
+    this.showProgress();
     guide.stopEpgRefresh();
     guide.applyDisplayTz();
     for (const { view } of views.all) view.resetDay?.();
@@ -59,15 +64,33 @@ export class DataLoader {
       await this.run(plan);
     } catch (error) {
       logger.error('loadData failed:', error);
-      if (plan.isNewest()) this.showFailure(plan);
+      if (!plan.signal.aborted) this.showFailure();
     }
-    if (plan.isNewest()) hideElement(loadingView);
+    if (!plan.signal.aborted) this.cancel();
     stopTimer();
   }
 
+  /** Nothing more comes of the load under way. */
+  cancel(): void {
+    this.current?.abort();
+    this.current = null;
+    this.showProgress();
+  }
+
+  /** In other views the viewer goes on while channels are loading. */
+  showProgress(onLiveList = this.onLiveList): void {
+    if (this.current && onLiveList) showElement(this.loadingView);
+    else hideElement(this.loadingView);
+  }
+
+  private get onLiveList(): boolean {
+    const { views, screens } = this.app;
+    return views.shown.view === screens.channelList;
+  }
+
   private plan(boot: boolean): LoadPlan {
-    this.loads++;
-    const number = this.loads;
+    this.current?.abort();
+    this.current = new AbortController();
     const startSection = StorageService.getStartupSection();
     const hasXtream = hasXtreamSource();
     return {
@@ -75,7 +98,7 @@ export class DataLoader {
       hasXtream,
       opensEarly: boot && hasXtream && isCatalogSection(startSection),
       fromWelcome: this.app.screens.welcome.visible,
-      isNewest: () => number === this.loads,
+      signal: this.current.signal,
     };
   }
 
@@ -89,27 +112,26 @@ export class DataLoader {
     }
     if (plan.fromWelcome) screens.welcome.showLoading();
     if (plan.opensEarly) {
-      hideElement(this.loadingView);
       sections.showSectionTabs(plan.hasXtream);
       sections.switchSection(plan.startSection);
     }
 
     await channelStore.load(this.progressListener(plan));
-    if (!plan.isNewest()) return;
+    if (plan.signal.aborted) return;
     screens.checkPreview();
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed();
       return;
     }
     await channelHealth.initialize();
-    if (!plan.isNewest()) return;
+    if (plan.signal.aborted) return;
     const { channels, groups, epgSources: named } = channelStore;
     logger.info('Channels loaded:', channels.length, '| groups:', groups.length, '| epgSources:', named);
     prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
-    if (!plan.opensEarly) await screens.channelList.prepare(); // while the loading view shows
+    if (this.onLiveList) await screens.channelList.prepare(); // while the loading view shows
 
     const hasGuide = await this.restoreGuide(plan);
-    if (!plan.isNewest()) return;
+    if (plan.signal.aborted) return;
     this.open(plan);
     if (hasGuide) guide.startEpgRefresh();
     this.startSetup(plan);
@@ -123,7 +145,7 @@ export class DataLoader {
     epgStore.reset();
     sections.showSectionTabs(false);
     screens.channelList.render();
-    if (!StorageService.getFirstRunSetupDone()) {
+    if (welcomeFlow.isFirstVisit) {
       welcomeFlow.openWelcome();
       return;
     }
@@ -136,13 +158,13 @@ export class DataLoader {
   private progressListener(plan: LoadPlan): (progress: PlaylistLoadProgress) => void {
     const { loadingText } = this;
     const { screens } = this.app;
-    if (!plan.opensEarly) loadingText.textContent = translate('app.loadingChannels');
+    loadingText.textContent = translate('app.loadingChannels');
     let changedAt = Number.NEGATIVE_INFINITY;
     return ({ channelsProcessed, channelsKept }) => {
-      if (!plan.isNewest()) return;
+      if (plan.signal.aborted) return;
       if (plan.fromWelcome) screens.welcome.markConnected();
       const now = performance.now();
-      if (plan.opensEarly || now - changedAt < PROGRESS_INTERVAL_MS) return;
+      if (now - changedAt < PROGRESS_INTERVAL_MS) return;
       changedAt = now;
       const counts = { processed: channelsProcessed, kept: channelsKept };
       loadingText.textContent = translate('app.loadingChannelsProgress', counts);
@@ -166,26 +188,26 @@ export class DataLoader {
     return true;
   }
 
-  private open(plan: LoadPlan): void {
+  /** A viewer who has gone elsewhere meanwhile stays there. */
+  private open({ startSection, hasXtream, opensEarly, fromWelcome }: LoadPlan): void {
     const { sections, views, guide, reminders, screens } = this.app;
-    const { startSection, hasXtream, opensEarly, fromWelcome } = plan;
+    const { onLiveList } = this;
     if (!opensEarly) {
       sections.showSectionTabs(hasXtream);
-      views.showView('channels');
+      if (onLiveList) views.showView('channels');
       if (!fromWelcome) showToast(outcome());
     }
     reminders.scanReminders();
     reminderStore.reschedulePending();
 
-    if (opensEarly) {
-      if (views.shown.view === screens.channelList) screens.channelList.render(); // the viewer went there meanwhile
-    } else if (startSection === 'epg') {
+    if (!onLiveList) return;
+    if (startSection === 'epg') {
       guide.openEpg();
-    } else if (isCatalogSection(startSection) && hasXtream) {
+    } else if (isCatalogSection(startSection) && hasXtream && !opensEarly) {
       sections.switchSection(startSection);
     } else {
       screens.channelList.render();
-      if (StorageService.getAutoPlay()) this.playLastChannel();
+      if (StorageService.getAutoPlay() && !opensEarly) this.playLastChannel();
     }
   }
 
@@ -212,13 +234,13 @@ export class DataLoader {
     }, CONFIG.CATALOG_WARM_DELAY_MS);
   }
 
-  private showFailure({ opensEarly }: LoadPlan): void {
-    const { screens, views } = this.app;
+  private showFailure(): void {
+    const { screens } = this.app;
     if (screens.welcome.visible) {
       screens.welcome.showFailed();
       return;
     }
-    if (!opensEarly || views.shown.view === screens.channelList) this.showSettings();
+    if (this.onLiveList) this.showSettings();
     showToast(translate('app.loadFailed'));
   }
 
@@ -226,8 +248,7 @@ export class DataLoader {
   private showSettings(): void {
     const { screens, views } = this.app;
     screens.tabBar.blur();
-    views.showView('settings');
-    screens.settings.render();
+    views.open('settings');
   }
 }
 

@@ -12,7 +12,11 @@ beforeAll(() => {
   document.body.innerHTML = names.map((name) => `<div id="view-${name}"></div>`).join('');
 });
 
-type State = { [Name in keyof Screens]?: object } & { asleep?: boolean; asksToExit?: boolean };
+type State = { [Name in keyof Screens]?: object } & {
+  asleep?: boolean;
+  asksToExit?: boolean;
+  loading?: boolean;
+};
 
 /** What a key causes in this state, with nothing else open. */
 function causedBy(top: ViewName, action: KeyAction, state: State = {}, detail?: KeyDetail): string[] {
@@ -54,6 +58,8 @@ function causedBy(top: ViewName, action: KeyAction, state: State = {}, detail?: 
     sections: log.standIn('sections', { focusTabBar: () => screens.tabBar!.shown }),
     playback: log.standIn('playback'),
     guide: log.standIn('guide'),
+    loader: { coversList: state.loading === true },
+    welcomeFlow: { isFirstVisit: false },
     sleepTimer: { noteInput: () => state.asleep === true },
     exit: {
       guard: { visible: false, handleAction: () => state.asksToExit === true },
@@ -202,6 +208,13 @@ test('Up that a view has no use for leads to the tab bar', () => {
   expect(causedBy('channels', 'up', { channelList: unused })).toContain('sections.focusTabBar');
   expect(causedBy('settings', 'up', { settings: unused })).toContain('sections.focusTabBar');
   expect(causedBy('channels', 'down', { channelList: unused })).not.toContain('sections.focusTabBar');
+});
+
+test('a list that is still loading starts nothing; the tab bar and the way out stay', () => {
+  const loading = (action: KeyAction) => causedBy('channels', action, { loading: true });
+  expect((['select', 'channel_up', 'number', 'red', 'play'] as const).flatMap(loading)).toEqual([]);
+  expect(loading('up')).toEqual(['sections.focusTabBar']);
+  expect(causedBy('channels', 'back', { loading: true, tabBar: { shown: false } })).toContain('backToExit');
 });
 
 test('digits show over the live list and the picture only; the whole number goes to the view', () => {

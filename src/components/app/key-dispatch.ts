@@ -16,7 +16,7 @@ interface KeyPress {
   readonly top: ViewEntry;
 }
 
-type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'exit'>;
+type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'exit' | 'loader'>;
 
 /** True when the key is taken; then no later rule sees it. */
 type KeyRule = (context: KeyContext, press: KeyPress) => boolean;
@@ -45,6 +45,14 @@ const tabBar: KeyRule = ({ screens, exit }, { action }) => {
   if (!screens.tabBar.focused) return false;
   if (action === 'back' && screens.tabBar.backExits) exit.backToExit();
   else screens.tabBar.handleAction(action);
+  return true;
+};
+
+/** While channels are loading there is nothing to choose in the list. */
+const loading: KeyRule = ({ loader, sections, exit }, { action }) => {
+  if (!loader.coversList) return false;
+  const leaves = action === 'up' || action === 'back';
+  if (leaves && !sections.focusTabBar() && action === 'back') exit.backToExit();
   return true;
 };
 
@@ -78,6 +86,7 @@ const RULES: readonly KeyRule[] = [
   overlays,
   viewPrompts,
   tabBar,
+  loading,
   numberEntry,
   colourKeys,
   topView,

@@ -17,7 +17,7 @@ export class Sections {
   private viewBeforeSettings: ViewName | null = null;
   private lastSearchQuery = '';
 
-  constructor(private readonly app: Pick<App, 'views' | 'screens'>) {}
+  constructor(private readonly app: Pick<App, 'views' | 'screens' | 'welcomeFlow'>) {}
 
   showSectionTabs(hasXtream: boolean): void {
     const { tabBar } = this.app.screens;
@@ -148,7 +148,11 @@ export class Sections {
   }
 
   returnFromSettings(): void {
-    const { views } = this.app;
+    const { views, welcomeFlow } = this.app;
+    if (welcomeFlow.isFirstVisit) {
+      welcomeFlow.openWelcome();
+      return;
+    }
     const origin = this.viewBeforeSettings ?? 'channels';
     this.viewBeforeSettings = null;
     const isGone = views.entries[origin].tab?.needsAccount && !activeXtreamAccount();

@@ -74,7 +74,7 @@ export async function reloadSources({ views, loader }: App, outdate: () => Promi
 }
 
 function showLiveList(app: App, hasNewSettings: boolean): void {
-  if (StorageService.getPlaylists().length === 0 && !StorageService.getFirstRunSetupDone()) {
+  if (app.welcomeFlow.isFirstVisit) {
     app.welcomeFlow.openWelcome();
     return;
   }

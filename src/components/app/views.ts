@@ -29,13 +29,18 @@ export function viewEntries(app: App) {
         app.setupReload.flushPendingSetupReload();
       },
       back() {
-        if (!channelList.handleBack() && !app.sections.focusTabBar()) app.exit.backToExit();
+        if (app.welcomeFlow.isFirstVisit) app.welcomeFlow.openWelcome();
+        else if (!channelList.handleBack() && !app.sections.focusTabBar()) app.exit.backToExit();
       },
       onShown() {
+        app.loader.showProgress(true);
         if (app.screens.tabBar.focused) channelList.render();
         else channelList.highlightEntryPoint();
       },
-      onHidden: () => channelList.deactivate(),
+      onHidden() {
+        app.loader.showProgress(false);
+        channelList.deactivate();
+      },
       onProgrammes: () => channelList.render(),
     },
     player: {

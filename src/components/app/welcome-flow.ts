@@ -19,6 +19,11 @@ export class WelcomeFlow {
 
   constructor(private readonly app: App) {}
 
+  /** Nothing was ever set up here. */
+  get isFirstVisit(): boolean {
+    return StorageService.getPlaylists().length === 0 && !StorageService.getFirstRunSetupDone();
+  }
+
   openWelcome(): void {
     this.app.views.showView('channels');
     this.app.screens.welcome.show();
@@ -60,7 +65,7 @@ export class WelcomeFlow {
       welcome.showFailed(); // trying again loads without clearing
       return;
     }
-    await this.app.loader.loadData();
+    if (this.addedId === source.id) await this.app.loader.loadData(); // else the viewer has gone back to the form
   }
 
   async retry(): Promise<void> {
@@ -68,8 +73,12 @@ export class WelcomeFlow {
     await this.app.loader.loadData();
   }
 
+  /** The source is entered anew; a load that still waits for it counts no more. */
   changeDetails(): void {
-    const others = StorageService.getPlaylists().filter(({ id }) => id !== this.addedId);
+    this.app.loader.cancel();
+    const { addedId } = this;
+    this.addedId = '';
+    const others = StorageService.getPlaylists().filter(({ id }) => id !== addedId);
     if (!StorageService.setPlaylists(others)) showToast(translate('app.saveFailed'));
     channelStore.reset();
     clearPlaylistCache().catch((error) => logger.warn('Playlist cache could not be cleared:', error));
@@ -79,8 +88,7 @@ export class WelcomeFlow {
   openSettings(): void {
     const { screens, views } = this.app;
     screens.welcome.hide();
-    views.showView('settings');
-    screens.settings.render();
+    views.open('settings');
     screens.settings.focusFirstSource();
   }
 

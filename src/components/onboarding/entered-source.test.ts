@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { type EnteredValues, type EntryMode, enteredSource } from './entered-source';
 
 const EMPTY: EnteredValues = { url: '', username: '', password: '', playlistUrl: '' };
+const STORED = ['Playlist 1', 'Playlist 3'].map((name) => ({ id: name, name, url: 'http://tv.test/1' }));
 const LOGIN = { username: 'ann', password: ' p w ' };
 
 test.each<[string, EntryMode, Partial<EnteredValues>, object]>([
@@ -21,16 +22,22 @@ test.each<[string, EntryMode, Partial<EnteredValues>, object]>([
     'any other link',
     'playlist',
     { playlistUrl: 'https://tv.test/list.m3u' },
-    { name: 'Playlist 1', url: 'https://tv.test/list.m3u', source: 'url' },
+    { name: 'Playlist 2', url: 'https://tv.test/list.m3u', source: 'url' },
+  ],
+  [
+    'a link without a scheme',
+    'playlist',
+    { playlistUrl: 'tv.test:8080/list.m3u' },
+    { url: 'http://tv.test:8080/list.m3u', source: 'url' },
   ],
 ])('%s', (_, mode, values, source) => {
-  const entry = enteredSource(mode, { ...EMPTY, ...values });
+  const entry = enteredSource(mode, { ...EMPTY, ...values }, STORED);
   expect(entry).toMatchObject({ source });
   expect('login' in entry && entry.login !== null).toBe('xtream' in source); // only an account can be checked
 });
 
 test('says what is missing', () => {
   const values = { ...EMPTY, url: 'tv.test', username: 'ann' };
-  expect(enteredSource('xtream', values)).toEqual({ problem: 'settings.enterCredentials' });
-  expect(enteredSource('playlist', values)).toEqual({ problem: 'welcome.enterLink' });
+  expect(enteredSource('xtream', values, [])).toEqual({ problem: 'settings.enterCredentials' });
+  expect(enteredSource('playlist', values, [])).toEqual({ problem: 'welcome.enterLink' });
 });

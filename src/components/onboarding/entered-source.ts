@@ -24,11 +24,19 @@ export type EntryResult =
   /** `login` can be checked with the provider; a plain link has none. */
   | { source: PlaylistSource; login: XtreamCredentials | null };
 
-export function enteredSource(mode: EntryMode, values: EnteredValues): EntryResult {
+/** @param sources those that are there already; each link has a name of its own */
+export function enteredSource(
+  mode: EntryMode,
+  values: EnteredValues,
+  sources: readonly PlaylistSource[],
+): EntryResult {
   if (mode === 'xtream') return accountSource(values);
   if (!values.playlistUrl) return { problem: 'welcome.enterLink' };
-  const account = parseXtreamPlaylistUrl(values.playlistUrl);
-  return account ? xtreamSource(account) : { source: linkSource(values.playlistUrl), login: null };
+  const url = /^[a-z][\w+.-]*:\/\//i.test(values.playlistUrl)
+    ? values.playlistUrl
+    : `http://${values.playlistUrl}`;
+  const account = parseXtreamPlaylistUrl(url);
+  return account ? xtreamSource(account) : { source: linkSource(url, sources), login: null };
 }
 
 function accountSource({ url, username, password }: EnteredValues): EntryResult {
@@ -48,11 +56,12 @@ function xtreamSource(login: XtreamCredentials): EntryResult {
   return { source, login };
 }
 
-function linkSource(url: string): PlaylistSource {
-  return {
-    id: newPlaylistId(),
-    name: translate('settings.playlistDefault', { number: 1 }),
-    url,
-    source: 'url',
-  };
+function linkSource(url: string, sources: readonly PlaylistSource[]): PlaylistSource {
+  let number = 1;
+  let name = translate('settings.playlistDefault', { number });
+  while (sources.some((source) => source.name === name)) {
+    number++;
+    name = translate('settings.playlistDefault', { number });
+  }
+  return { id: newPlaylistId(), name, url, source: 'url' };
 }

@@ -87,7 +87,8 @@ test('Back ends everything and stores nothing but that', () => {
   start([region('AT', 'AT', 3)], ALL_SECTIONS);
   setup.handleAction('back');
   expect([setup.visible, finished]).toEqual([false, 1]);
-  expect(Object.keys(localStorage)).toEqual(['iptv_first_run_setup_done']);
+  const stored = Object.keys(localStorage).filter((key) => key !== 'iptv_settings_revision');
+  expect(stored).toEqual(['iptv_first_run_setup_done']);
   expect(channelStore.setLiveCountries).not.toHaveBeenCalled();
 });
 

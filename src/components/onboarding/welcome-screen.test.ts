@@ -12,21 +12,24 @@ vi.mock('../../services/xtream/xtream-client', () => ({
 }));
 
 const GOOD = { auth: true } as Account;
+const ENDED = { auth: true, status: 'Expired' } as Account;
 const REFUSED = { auth: false } as Account;
 
 let added: PlaylistSource[];
 let exits: number;
+let changes: number;
 let screen: WelcomeScreen;
 
 beforeEach(() => {
   added = [];
   exits = 0;
+  changes = 0;
   screen = new WelcomeScreen({
     onSourceAdded: (source) => added.push(source),
     onOpenSettings: () => {},
     onExit: () => exits++,
     onRetry: () => {},
-    onChangeDetails: () => {},
+    onChangeDetails: () => changes++,
   });
   screen.show();
 });
@@ -68,6 +71,7 @@ test('a login that the provider knows is handed over, the password as it was typ
 test.each([
   ['no answer', null, 'Unable to connect to or verify this account.', true],
   ['a refusal', REFUSED, 'Login failed. Check your credentials.', false],
+  ['an ended subscription', ENDED, 'This subscription has ended. Your provider can renew it.', true],
 ])('after %s the viewer reads why', async (_, account, text, canUseAnyway) => {
   getAccountInfo.mockResolvedValue(account);
   enterLogin();
@@ -110,7 +114,7 @@ test('what was typed is still there after changing the form, the step and a fail
   expect(find<HTMLInputElement>('[data-field="password"]')?.value).toBe(' secret ');
 });
 
-test('Back leaves a field, then the form, then the application, and never interrupts a load', () => {
+test('Back leaves a field, the form and the application; from a load it leads to what was typed', () => {
   click('form');
   find('[data-field="url"]')!.click();
   expect(document.activeElement).toBe(find('[data-field="url"]'));
@@ -121,8 +125,8 @@ test('Back leaves a field, then the form, then the application, and never interr
   screen.handleAction('back');
   expect(exits).toBe(1);
   screen.showLoading();
-  expect(screen.handleAction('back')).toBe(true);
-  expect(exits).toBe(1);
+  screen.handleAction('back');
+  expect([exits, changes]).toEqual([1, 1]);
 });
 
 test('each row of the wall begins five posters later', () => {

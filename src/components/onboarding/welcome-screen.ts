@@ -6,8 +6,10 @@ import { isPairingOffered, PairingSession, pairingSupported } from '../../servic
 import { demoSource, isDemoOffered } from '../../services/sources/demo-source';
 import { mergePushedSource } from '../../services/sources/merge-pushed-source';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
 import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
+import type { XtreamAccountInfo } from '../../services/xtream/xtream-records';
 import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
 import { bindFormKeys } from '../toolkit/form-keys';
 import { html } from '../toolkit/html';
@@ -125,7 +127,7 @@ export class WelcomeScreen {
 
   private goBack(): void {
     if (this.step === 'form') this.go('choose');
-    else if (this.step === 'failed') this.handlers.onChangeDetails();
+    else if (this.step === 'failed' || this.step === 'loading') this.handlers.onChangeDetails();
     else if (this.step === 'choose') this.handlers.onExit();
   }
 
@@ -197,7 +199,7 @@ export class WelcomeScreen {
     this.readValues();
     this.dropCheck();
     this.clearStatus();
-    const entry = enteredSource(this.mode, this.values);
+    const entry = enteredSource(this.mode, this.values, StorageService.getPlaylists());
     if ('problem' in entry) {
       this.setStatus('error', translate(entry.problem));
       return;
@@ -218,8 +220,12 @@ export class WelcomeScreen {
       .catch(() => null);
     if (check.signal.aborted) return false;
     this.check = null;
-    if (account?.auth) return true;
-    if (account) {
+    if (account?.auth && !hasEnded(account)) return true;
+    if (account?.auth) {
+      log.warn('Subscription has ended', 'event=welcome.verify.rejected', 'reason=expired');
+      this.offerUnchecked = true;
+      this.setStatus('error', translate('welcome.subscriptionEnded'));
+    } else if (account) {
       log.warn('Login refused', 'event=welcome.verify.rejected', 'reason=credentials');
       this.setStatus('error', translate('settings.loginFailed'));
     } else {
@@ -313,4 +319,10 @@ export class WelcomeScreen {
     });
     return { root, content, nav };
   }
+}
+
+/** Some providers leave it to the date. While one calls the account active, the device's clock may be wrong. */
+function hasEnded({ status, expiresAt }: XtreamAccountInfo): boolean {
+  const isPast = expiresAt !== null && expiresAt * 1000 < Date.now();
+  return /^expired$/i.test(status) || (isPast && !/^active$/i.test(status));
 }

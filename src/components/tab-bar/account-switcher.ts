@@ -139,6 +139,7 @@ export class AccountSwitcher {
         tabindex="-1" aria-label="${label}">${avatarMarkup(sourceDisplayName(account))}</button>
         ${this.open ? this.menuMarkup(account) : ''}`,
     );
+    this.slot.querySelector('.account-row.focused')?.scrollIntoView({ block: 'nearest' });
   }
 
   private menuMarkup(selected: PlaylistSource): SafeMarkup {

@@ -36,6 +36,18 @@ export interface KeyDetail {
 
 export type KeyHandler = (action: KeyAction, detail?: KeyDetail) => void;
 
+/** What goes on while its key is held. Everything else happens once for each press. */
+export const REPEATING_ACTIONS: ReadonlySet<KeyAction> = new Set([
+  'up',
+  'down',
+  'left',
+  'right',
+  'channel_up',
+  'channel_down',
+  'rewind',
+  'fast_forward',
+]);
+
 /** Every key that always means the same; play/pause depends on what plays. */
 export function keyActions({ keys }: PlatformProfile): ReadonlyMap<number, KeyAction> {
   return new Map([

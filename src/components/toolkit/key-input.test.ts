@@ -82,6 +82,21 @@ test('a text field keeps its keys, and what is typed stays out of the log', () =
   expect(log).not.toMatch(/code=(32|52|65)/);
 });
 
+test('only arrows, channel and seek keys go on while they are held', () => {
+  const { BACK, ENTER, RED, PLAY_PAUSE, NUM_9, DOWN, CH_UP, FORWARD } = KEY_CODES;
+  for (const keyCode of [BACK, ENTER, RED, PLAY_PAUSE, NUM_9, DOWN, CH_UP, FORWARD]) {
+    const init = { keyCode, bubbles: true, cancelable: true };
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { ...init, repeat: true }));
+  }
+  expect(reported).toEqual(['down', 'channel_up', 'fast_forward']);
+});
+
+test('Tab leaves the keys where they are', () => {
+  const tab = new KeyboardEvent('keydown', { key: 'Tab', keyCode: 9, bubbles: true, cancelable: true });
+  document.body.dispatchEvent(tab);
+  expect(tab.defaultPrevented).toBe(true);
+});
+
 test('play/pause depends on what plays', () => {
   press(KEY_CODES.PLAY_PAUSE);
   const video = document.body.appendChild(document.createElement('video'));

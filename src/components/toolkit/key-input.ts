@@ -4,7 +4,13 @@ import { platform } from '../../platform/platform';
 import type { PlatformProfile } from '../../platform/profiles';
 import { createLogger } from '../../services/log/logger';
 import { DigitEntry } from './digit-entry';
-import { type KeyAction, type KeyHandler, keyActions, textFieldPassKeys } from './key-action';
+import {
+  type KeyAction,
+  type KeyHandler,
+  keyActions,
+  REPEATING_ACTIONS,
+  textFieldPassKeys,
+} from './key-action';
 
 export type { KeyAction, KeyDetail, KeyHandler } from './key-action';
 
@@ -106,20 +112,21 @@ export class KeyInput {
 
   private dispatchKey(event: KeyboardEvent): void {
     const code = event.keyCode;
+    if (event.key === 'Tab') event.preventDefault(); // the browser's own focus isn't the one on the screen
     if (isTextField(event.target) && !this.textFieldPassKeys.has(code)) {
       log.debug('Key ignored', 'event=key.ignored', 'reason=text_input');
       return;
     }
     if (this.isDigit(code)) {
       event.preventDefault();
-      this.digits.add(String(code - this.host.keys.NUM_0));
+      if (!event.repeat) this.digits.add(String(code - this.host.keys.NUM_0));
       return;
     }
-    this.digits.cancel();
     const action = this.actionOf(code);
-    if (action === null) return;
-    event.preventDefault();
-    this.report(action);
+    if (action !== null) event.preventDefault();
+    if (event.repeat && (action === null || !REPEATING_ACTIONS.has(action))) return;
+    this.digits.cancel();
+    if (action !== null) this.report(action);
   }
 
   private onMouseMove(event: MouseEvent): void {

@@ -70,6 +70,8 @@ export class PinPrompt {
     event.stopImmediatePropagation();
     const { keys } = platform;
     const code = event.keyCode;
+    const isArrow = [keys.UP, keys.DOWN, keys.LEFT, keys.RIGHT].includes(code);
+    if (event.repeat && !isArrow) return;
     const digit = digitOf(code);
     if (digit !== null) this.type(digit);
     else if (code === keys.UP) this.moveFocus(-PIN_KEYPAD_COLUMNS);

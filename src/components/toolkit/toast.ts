@@ -3,13 +3,22 @@
 let element: HTMLElement | null = null;
 let hiding: ReturnType<typeof setTimeout> | undefined;
 
-/** Shows a plain text; a notice that is still showing is replaced and its time starts anew. */
-export function showToast(text: string, duration = 3000): void {
+const SHORTEST_MS = 3000;
+/** To notice it, and to read each character at the pace of subtitles. */
+const NOTICE_MS = 1000;
+const CHARACTER_MS = 60;
+
+/** Shows a plain text for as long as it takes to read. It replaces the notice that is still showing. */
+export function showToast(text: string, duration = readingTime(text)): void {
   element ??= createToast();
   clearTimeout(hiding);
   element.textContent = text;
   element.classList.add('visible');
   hiding = setTimeout(() => element?.classList.remove('visible'), duration);
+}
+
+export function readingTime(text: string): number {
+  return Math.max(SHORTEST_MS, NOTICE_MS + text.length * CHARACTER_MS);
 }
 
 /** Takes a notice away that is no longer true, unless another has replaced it. */

@@ -387,6 +387,7 @@ export const MESSAGES_EN = {
   'welcome.xtream': 'Xtream login',
   'welcome.playlist': 'Playlist link',
   'welcome.enterLink': 'Enter the playlist link first.',
+  'welcome.subscriptionEnded': 'This subscription has ended. Your provider can renew it.',
   'welcome.useAnyway': 'Use it anyway',
   'welcome.loadingTitle': 'Getting your channels',
   'welcome.connecting': 'Connecting to your service',
