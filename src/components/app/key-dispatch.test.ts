@@ -141,7 +141,7 @@ test.each<[ViewName, KeyAction, string[], State?]>([
   ['settings', 'blue', ['settings.handleAction blue']],
   ['player', 'green', ['player.handleAction green']],
   ['player', 'green', ['playback.togglePlayingFavorite'], { menu: OPEN }],
-  ['player', 'yellow', ['player.showOSD']],
+  ['player', 'yellow', ['sidebar.hide', 'menu.hide', 'player.handleAction yellow']],
 ])('in %s %s causes %j', (top, action, expected, state) => {
   expect(causedBy(top, action, state)).toEqual(expected);
 });

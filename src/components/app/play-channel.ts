@@ -35,12 +35,11 @@ export class ChannelPlayback {
   }
 
   togglePlayingFavorite(): void {
-    const { player, sidebar } = this.app.screens;
+    const { player } = this.app.screens;
     const index = player.getCurrentIndex();
     if (index < 0) return;
     const message = toggleFavoriteStation(index) ? 'channel.favoriteAdded' : 'channel.favoriteRemoved';
     showToast(translate(message, { name: stationName(index) }));
-    sidebar.refresh();
   }
 
   /** The picture is there already and only has to grow. */

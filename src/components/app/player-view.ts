@@ -50,7 +50,7 @@ export class PlayerView implements AppView {
     if (player.isEpisodePromptVisible) player.handleAction(action, detail);
     else if (player.subtitleOffsetOpen) player.handleSubtitleOffsetAction(action);
     else if (action === 'green' && hasPanel) this.handlers.onToggleFavorite();
-    else if (action === 'yellow') player.showOSD();
+    else if (action === 'yellow') this.showInfo();
     else if (action === 'back') this.handleBack();
     else if (player.isVod() && menu.visible) this.moveInFilmMenu(action);
     else if (player.isVod()) player.handleAction(action, detail);
@@ -58,6 +58,14 @@ export class PlayerView implements AppView {
     else if (!hasPanel && player.osdButtonsFocused()) player.handleAction(action, detail);
     else if (action === 'left' || action === 'right') this.moveSideways(action);
     else if (!this.moveInPanel(action)) player.handleAction(action, detail);
+  }
+
+  /** The display hides while a panel has the viewer's attention. */
+  private showInfo(): void {
+    const { player, sidebar, menu } = this.screens;
+    sidebar.hide();
+    menu.hide();
+    player.handleAction('yellow');
   }
 
   /** Back closes the innermost panel; without one it is the player's. */

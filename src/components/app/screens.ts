@@ -71,7 +71,7 @@ export class Screens {
       !this.menu.visible &&
       !this.player.isMini() &&
       !this.channelList.versionPickerVisible,
-    () => this.sidebar.refresh(),
+    () => {},
     this.osdActions(),
   );
 

@@ -59,7 +59,7 @@ export function channelRow(row: ChannelRow, attributes: SafeMarkup, late?: LateL
     </div>
     ${marks}
     ${seen === undefined ? healthDot(channel) : null}
-    <span class="channel-playing">&#9654;</span>
+    ${isPlaying ? html`<span class="channel-playing">&#9654;</span>` : null}
   </div>`;
 }
 

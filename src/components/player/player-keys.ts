@@ -87,8 +87,8 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
 function handleVodAction(context: PlayerKeysContext, action: KeyAction): void {
   const { state, osd, seeking, onDemand, episodePanel, tracks } = context;
   if (episodePanel.visible) {
-    episodePanel.handleAction(action);
-    return;
+    episodePanel.handleAction(action === 'yellow' ? 'back' : action);
+    if (action !== 'yellow') return;
   }
   if (onDemand.episodePrompt.visible) {
     if (action === 'stop') onDemand.exitVod();

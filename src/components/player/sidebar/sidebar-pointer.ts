@@ -1,4 +1,10 @@
-/** What the pointer does to the open sidebar: resting at the screen's edge opens the groups, leaving closes. */
+/**
+ * What the pointer does in the open sidebar: clicks, hovering and the wheel act on its rows, resting at the screen's
+ * edge opens the groups, leaving closes.
+ */
+
+import { platform } from '../../../platform/platform';
+import type { SidebarPane } from './sidebar-view';
 
 /** All that shows while the groups are closed: the channels' pane, and the margin at the screen's edge. */
 const CLOSED_WIDTH = 420 + 72;
@@ -21,6 +27,16 @@ export interface SidebarPointerContext {
   closeGroups(): void;
   hide(): void;
   resetTimer(): void;
+  selectGroup(position: number): void;
+  /** By its id; '' for all. */
+  selectSource(source: string): void;
+  startChannel(position: number): void;
+  /** The pointer rests on a row or the search field. */
+  hover(row: HTMLElement): void;
+  leave(): void;
+  scroll(list: EventTarget | null): void;
+  /** On hosts whose lists don't scroll by it. */
+  wheel(event: WheelEvent, pane: SidebarPane): void;
 }
 
 export class SidebarPointer {
@@ -30,6 +46,28 @@ export class SidebarPointer {
   private exitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly context: SidebarPointerContext) {}
+
+  listen(panel: HTMLElement): void {
+    const { context } = this;
+    panel.addEventListener('click', ({ target }) => this.click(target as Element));
+    panel.addEventListener('mousedown', (event) => {
+      // What is clicked decides where the keys go next, not the search field's losing them.
+      if (!(event.target as Element).closest('.sidebar-search')) event.preventDefault();
+    });
+    panel.addEventListener('nav:hover', ({ target }) => {
+      const row = (target as Element).closest<HTMLElement>('[data-group-pos], [data-sidebar-pos]');
+      if (row) context.hover(row);
+    });
+    panel.addEventListener('pointerleave', () => context.leave());
+    panel.addEventListener('scroll', ({ target }) => context.scroll(target), true);
+    panel.addEventListener('wheel', (event) => {
+      event.stopPropagation(); // elsewhere the wheel changes the channel
+      if (platform.pointer || event.deltaY === 0) return;
+      event.preventDefault();
+      const isOverGroups = (event.target as Element).closest('.sidebar-groups') !== null;
+      context.wheel(event, isOverGroups ? 'groups' : 'channels');
+    });
+  }
 
   /** A pointer further right has left the sidebar. */
   get dismissX(): number {
@@ -92,5 +130,19 @@ export class SidebarPointer {
   private endExit(): void {
     clearTimeout(this.exitTimer);
     this.exitTimer = undefined;
+  }
+
+  private click(target: Element): void {
+    const { context } = this;
+    const attribute = (name: string) => target.closest(`[${name}]`)?.getAttribute(name) ?? null;
+    const source = attribute('data-sidebar-playlist');
+    const group = attribute('data-group-pos');
+    const channel = Number(attribute('data-sidebar-pos') ?? -1); // the search field has -1
+    if (target.closest('[data-open-groups]')) {
+      if (context.isGroupsOpen()) context.closeGroups();
+      else context.openGroups();
+    } else if (source !== null) context.selectSource(source);
+    else if (group !== null) context.selectGroup(Number(group));
+    else if (channel >= 0) context.startChannel(channel);
   }
 }

@@ -1,5 +1,7 @@
 import '../../../../css/tokens.css';
 import '../../../../css/main.css';
+import '../../../../css/navigation.css';
+import '../../../../css/channel-row.css';
 import '../../../../css/player.css';
 import '../../../../css/player-panels.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -62,9 +64,9 @@ const press = (...actions: KeyAction[]) => {
 };
 const textsOf = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent?.trim() ?? '');
-const names = () => textsOf('.sidebar-name');
+const names = () => textsOf('.channel-name');
 const title = () => textsOf('.sidebar-title')[0];
-const focused = () => textsOf('.focused :is(.sidebar-name, .sidebar-group-label)')[0];
+const focused = () => textsOf('.focused :is(.channel-name, .sidebar-group-label)')[0];
 const field = () => document.querySelector<HTMLInputElement>('#player-sidebar input')!;
 
 function type(text: string): void {
@@ -76,7 +78,7 @@ test('opens at the playing channel, in a wider list if it has to', async () => {
   await showChannels('a > News > One', 'a > News > Two', 'a > Sport > Three', 'b > Film > Four');
   sidebar.show();
   press('left');
-  expect(textsOf('.sidebar-spacer .sidebar-group-label')).toEqual([
+  expect(textsOf('.list-spacer .sidebar-group-label')).toEqual([
     ...['All', 'Favorites', 'Recently Watched', 'News', 'Sport', 'Film'],
   ]);
   press('down', 'down', 'down', 'select');
@@ -142,8 +144,8 @@ test('an unfinished programme is resumed, marked while it plays, and dropped onc
   catchupStart = start;
   sidebar.show();
   press('left', 'down', 'down', 'select');
-  expect([names(), textsOf('.playing .sidebar-name')]).toEqual([['Late Night', 'One'], ['Late Night']]);
-  expect(textsOf('.sidebar-now')).toEqual(['One - Resume at 12:34']);
+  expect([names(), textsOf('.playing .channel-name')]).toEqual([['Late Night', 'One'], ['Late Night']]);
+  expect(textsOf('.channel-detail')).toEqual(['One - Resume at 12:34']);
   type('LATE');
   expect(names()).toEqual(['Late Night']);
   press('down', 'select');
@@ -154,6 +156,18 @@ test('an unfinished programme is resumed, marked while it plays, and dropped onc
   items.mockReturnValue([live]);
   await vi.waitFor(() => expect(names()).toEqual(['One']));
   expect(textsOf('.toast')).toEqual(['This catch-up program is no longer available.']);
+});
+
+test('what plays is marked anew at once, while the viewer stays where they are', async () => {
+  await showChannels('a > News > One', 'a > News > Two', 'a > News > Three');
+  sidebar.show();
+  press('down');
+  playing = 2;
+  playingChanges.tell();
+  await vi.waitFor(() => expect(textsOf('.playing .channel-name')).toEqual(['Three']));
+  expect(focused()).toBe('Two');
+  await showChannels('a > News > New', 'a > News > One', 'a > News > Two');
+  await vi.waitFor(() => expect([names(), focused()]).toEqual([['New', 'One', 'Two'], 'Two']));
 });
 
 test('hides after a while, but not while the viewer types', async () => {
@@ -207,6 +221,6 @@ test('draws few of many rows, and the focus scrolls them', async () => {
   expect(document.querySelectorAll('[data-key^="ch:"], [data-key^="group:"]').length).toBeLessThan(90);
   press('right', ...Array<KeyAction>(40).fill('down'));
   expect(focused()).toBe('Channel 1540');
-  const row = document.querySelector('.sidebar-row.focused')!.getBoundingClientRect();
+  const row = document.querySelector('.channel-row.focused')!.getBoundingClientRect();
   expect([row.top > 0, row.bottom < 1080]).toEqual([true, true]);
 });

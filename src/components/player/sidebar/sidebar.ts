@@ -1,20 +1,22 @@
 /** The channel list that slides in from the left over the full-screen picture, with its groups beside it. */
 
 import { translate } from '../../../i18n/translate';
+import { channelStore } from '../../../services/channels/channel-store';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
 import type { CatchupInfo } from '../../../services/guide/guide-types';
 import { ALL_CHANNELS } from '../../../services/playlist/channel';
-import type { LiveScope } from '../../live/live-scope';
+import {
+  ChannelSelection,
+  type ListedChannel,
+  type LiveScope,
+} from '../../../services/stations/channel-selection';
 import { query } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { showToast } from '../../toolkit/toast';
 import { SlidePanel } from '../slide-panel';
-import { listenToSidebar, type SidebarPane } from './sidebar-events';
-import { SEARCH_FIELD, SidebarFocus } from './sidebar-focus';
 import { SidebarPointer } from './sidebar-pointer';
 import { SidebarSearchField } from './sidebar-search-field';
-import { type SidebarEntry, SidebarSource } from './sidebar-source';
 import { SidebarView } from './sidebar-view';
 
 const HIDE_MS = 5000;
@@ -31,15 +33,18 @@ export interface SidebarCallbacks {
 export class Sidebar {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  private readonly drawing = new FrameDrawing(() => this.view.render());
   private readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
-  private readonly focus = new SidebarFocus(() => this.panel.element);
-  private readonly source = new SidebarSource();
+  private readonly selection = new ChannelSelection('channel');
   private readonly view = new SidebarView({
     panel: this.panel,
-    source: this.source,
-    focus: this.focus,
+    selection: this.selection,
     isPlaying: (entry) => this.isPlaying(entry),
+    followStore: () => this.followStore(),
+  });
+  /** Rows of another list stand for other channels: the viewer is back at the one that plays. */
+  private readonly relisting = new FrameDrawing(() => {
+    if (this.keyboardOn) this.view.render();
+    else if (this.visible) this.showPlaying();
   });
   private readonly pointer = new SidebarPointer({
     isIdle: () => !this.visible || this.keyboardOn,
@@ -50,6 +55,19 @@ export class Sidebar {
     closeGroups: () => this.closeGroups(),
     hide: () => this.hide(),
     resetTimer: () => this.resetTimer(),
+    selectGroup: (position) => this.selectGroup(position),
+    selectSource: (source) => this.showList(ALL_CHANNELS, source),
+    startChannel: (position) => void this.start(this.selection.channels.at(position)),
+    hover: (row) => {
+      this.view.focus(row);
+      this.resetTimer();
+    },
+    leave: () => this.view.clearMark(),
+    scroll: (list) => this.view.onScroll(list),
+    wheel: (event, pane) => {
+      this.view.onWheel(event, pane);
+      this.resetTimer();
+    },
   });
   private readonly searchField = new SidebarSearchField({
     find: () => query<HTMLInputElement>('input', this.panel.element ?? this.playerView),
@@ -63,9 +81,13 @@ export class Sidebar {
     private readonly playerView: HTMLElement,
     private readonly callbacks: SidebarCallbacks,
   ) {
+    callbacks.onPlayingChange(() => this.view.drawing.request());
+    channelStore.onChange(() => this.relisting.request());
     const { element } = this.panel;
-    if (element) this.listen(element);
-    callbacks.onPlayingChange(() => this.drawing.request());
+    if (element) {
+      this.searchField.listen(element);
+      this.pointer.listen(element);
+    }
   }
 
   get visible(): boolean {
@@ -84,15 +106,16 @@ export class Sidebar {
 
   show(): void {
     if (this.visible) return;
-    this.focus.enter('channels');
-    this.source.clearSearch();
-    this.source.refresh();
+    const { selection, view } = this;
+    selection.clearSearch();
+    selection.refresh();
+    this.searchField.write('');
     this.pointer.reset();
-    void this.view.slideIn().then((isStill) => {
+    this.relisting.cancel();
+    void view.slideIn().then((isStill) => {
       if (isStill) this.pointer.slideEnded();
     });
-    this.focusPlayingChannel(true);
-    this.view.render();
+    view.showChannel(selection.widenTo(this.callbacks.getCurrentIndex()));
     this.resetTimer();
   }
 
@@ -101,18 +124,8 @@ export class Sidebar {
     this.view.slideOut();
     clearTimeout(this.timer);
     this.pointer.reset();
-    this.source.release();
+    this.selection.release();
     this.searchField.blur();
-  }
-
-  /** After favourites, health records or the channel list changed. */
-  refresh(): void {
-    if (!this.visible) return;
-    this.source.refresh();
-    if (!this.keyboardOn) this.focusPlayingChannel(false);
-    if (this.source.isSearchOutdated) void this.showResults(this.source.search(this.source.query));
-    this.view.render();
-    this.resetTimer();
   }
 
   resetTimer(): void {
@@ -125,10 +138,10 @@ export class Sidebar {
 
   handleAction(action: KeyAction): void {
     if (!this.visible) return;
+    this.resetTimer();
     switch (action) {
       case 'left':
-        this.resetTimer();
-        if (this.view.groupsExpanded) this.enterPane('groups');
+        if (this.view.groupsExpanded) this.view.enter('groups');
         else this.openGroups();
         break;
       case 'right':
@@ -137,11 +150,11 @@ export class Sidebar {
         break;
       case 'up':
       case 'channel_up':
-        this.moveFocus(-1);
+        this.view.move('up');
         break;
       case 'down':
       case 'channel_down':
-        this.moveFocus(1);
+        this.view.move('down');
         break;
       case 'select':
         this.select();
@@ -161,104 +174,57 @@ export class Sidebar {
     return this.pointer.move(x, overPanel);
   }
 
-  // The focus
-
-  private moveFocus(delta: number): void {
-    this.resetTimer();
-    const { focus } = this;
-    const isInGroups = focus.pane === 'groups';
-    const last = (isInGroups ? this.source.groups : this.source).length - 1;
-    const first = isInGroups ? 0 : SEARCH_FIELD;
-    const position = Math.max(first, Math.min(last, focus.position + delta));
-    focus.enter(focus.pane);
-    focus.place(focus.pane, position);
-    if (position !== SEARCH_FIELD && this.view.columns[focus.pane].reveal(position)) this.view.render();
-    else focus.mark();
-  }
-
-  private enterPane(pane: SidebarPane): void {
-    this.focus.enter(pane);
-    this.focus.mark();
-  }
-
-  /** @param widen looks in all groups and then in all sources for a channel that isn't in the list */
-  private focusPlayingChannel(widen: boolean): void {
-    const { source } = this;
-    let position = source.locate(this.callbacks.getCurrentIndex(), widen);
-    if (position < 0) position = source.length > 0 ? 0 : SEARCH_FIELD;
-    this.focus.place('channels', position);
-    this.view.columns.channels.center(Math.max(0, position));
-  }
-
   // Groups and sources
 
   private openGroups(): void {
     this.pointer.endDwell();
-    this.focus.enter('groups');
-    this.focusSelectedGroup();
-    this.view.expandGroups(true);
-    this.view.render();
+    this.view.openGroups();
     this.resetTimer();
   }
 
   private closeGroups(): void {
-    this.view.expandGroups(false);
-    this.enterPane('channels');
+    this.view.closeGroups();
     this.resetTimer();
-  }
-
-  private focusSelectedGroup(): void {
-    const { groups } = this.source;
-    const selected = Math.max(
-      0,
-      groups.findIndex(({ id }) => id === this.source.group),
-    );
-    this.focus.place('groups', selected);
-    this.view.columns.groups.center(selected);
   }
 
   private selectGroup(position: number): void {
-    const group = this.source.groups[position];
-    if (!group) return;
-    this.focus.place('groups', position);
-    this.showList(group.id, this.source.playlist);
+    const group = this.view.groups[position];
+    if (group) this.showList(group.id, this.selection.source);
   }
 
-  private showList(group: string, playlist: string): void {
-    this.source.select(group, playlist);
-    this.source.clearSearch();
-    this.focus.enter('channels');
-    this.focusPlayingChannel(false);
-    this.view.render();
+  private showList(group: string, source: string): void {
+    const { selection } = this;
+    selection.select(group, source);
+    selection.clearSearch();
+    this.searchField.write('');
+    this.showPlaying();
     this.searchField.blur();
     this.resetTimer();
+  }
+
+  private showPlaying(): void {
+    this.view.showChannel(this.selection.find(this.callbacks.getCurrentIndex()));
   }
 
   // Starting what is chosen
 
   private select(): void {
-    const { focus } = this;
-    if (focus.pane === 'groups') {
-      this.selectGroup(focus.position);
-    } else if (focus.isInSearchField) {
-      this.searchField.focus();
-    } else {
-      this.resetTimer();
-      void this.start(this.source.at(focus.position));
-    }
+    const { pane, position, isInSearchField } = this.view;
+    if (pane === 'groups') this.selectGroup(position);
+    else if (isInSearchField) this.searchField.focus();
+    else if (position >= 0) void this.start(this.selection.channels.at(position));
   }
 
-  private async start(entry: SidebarEntry | undefined): Promise<void> {
+  private async start(entry: ListedChannel | undefined): Promise<void> {
     if (!entry) return;
-    const { group, playlist } = this.source;
-    const scope: LiveScope = playlist ? { group, playlist } : { group };
+    const { scope } = this.selection;
     let catchup: CatchupInfo | undefined;
     if (entry.recent) {
       const info = await recentlyWatched.catchupInfo(entry.recent);
       if (!this.visible) return;
       if (!info) {
         showToast(translate('channel.catchupUnavailable'));
-        this.source.refresh();
+        this.selection.refresh();
         this.view.render();
         return;
       }
@@ -268,34 +234,37 @@ export class Sidebar {
     this.hide();
   }
 
-  private isPlaying({ index, recent }: SidebarEntry): boolean {
+  private isPlaying({ index, recent }: ListedChannel): boolean {
+    const { callbacks } = this;
     return (
-      index === this.callbacks.getCurrentIndex() &&
-      (recent?.progress.progStart ?? null) === this.callbacks.getCurrentCatchupStart()
+      index === callbacks.getCurrentIndex() &&
+      (recent?.progress.progStart ?? null) === callbacks.getCurrentCatchupStart()
     );
   }
 
   // Search
 
   private async search(text: string): Promise<void> {
-    const results = this.source.search(text);
-    this.focus.enter('channels');
-    this.focus.place('channels', SEARCH_FIELD);
-    this.view.columns.channels.offset = 0;
-    this.view.render();
+    const results = this.selection.search(text);
+    this.view.showChannel(0);
+    this.view.focusSearchField();
     this.resetTimer();
-    await this.showResults(results);
+    if ((await results) && this.visible) this.view.render();
   }
 
-  private async showResults(results: Promise<boolean>): Promise<void> {
-    if ((await results) && this.visible) this.view.render();
+  private followStore(): void {
+    const { selection, view } = this;
+    selection.followStore();
+    if (!selection.isSearchOutdated) return;
+    void selection.search(selection.text).then((hasResults) => {
+      if (hasResults && this.visible) view.render();
+    });
   }
 
   private noteTyping(on: boolean): void {
     if (on) {
-      this.focus.place('channels', SEARCH_FIELD);
-      this.enterPane('channels');
-    } else if (this.focus.isInSearchField) {
+      this.view.focusSearchField();
+    } else if (this.view.isInSearchField) {
       this.hide();
       return;
     }
@@ -303,35 +272,8 @@ export class Sidebar {
   }
 
   private leaveSearchField(): void {
-    this.view.columns.channels.offset = 0;
-    this.focus.place('channels', 0);
+    this.view.showChannel(0);
     this.searchField.blur();
-    this.view.render();
     this.resetTimer();
-  }
-
-  private listen(element: HTMLElement): void {
-    this.searchField.listen(element);
-    element.addEventListener('error', ({ target }) => this.view.logos.noteError(target), true);
-    listenToSidebar(element, {
-      toggleGroups: () => (this.view.groupsExpanded ? this.closeGroups() : this.openGroups()),
-      selectGroup: (position) => this.selectGroup(position),
-      selectSource: (playlist) => this.showList(ALL_CHANNELS, playlist),
-      startChannel: (position) => void this.start(this.source.at(position)),
-      hover: (pane, position) => {
-        this.focus.place(pane, position);
-        this.enterPane(pane);
-        this.resetTimer();
-      },
-      leave: () => {
-        this.focus.clear();
-        this.focus.mark();
-      },
-      scroll: (pane) => this.view.columns[pane].onScroll(),
-      step: (pane, direction) => {
-        this.focus.enter(pane);
-        this.moveFocus(direction);
-      },
-    });
   }
 }
