@@ -77,7 +77,7 @@ export class GuideCorrections {
     const minutes = (chosen && this.offsets[chosen.url]) ?? 0;
     const step = CONFIG.EPG.OFFSET_STEP_MINUTES;
     const button = (attribute: SafeMarkup, label: string, name: string) =>
-      html`<button type="button" class="settings-button offset-button" ${attribute} aria-label="${name}"
+      html`<button type="button" class="control-button offset-button" ${attribute} aria-label="${name}"
         ${chosen ? html`data-focusable` : html`disabled`}>${label}</button>`;
     return html`${
       chosen

@@ -42,6 +42,6 @@ function hiddenVersionsRow(): SafeMarkup {
 
 function chip(account: PlaylistSource, tag: string, isNamed: boolean): SafeMarkup {
   const key = `${account.id}|${tag}`;
-  return html`<button type="button" class="settings-button" data-key="unhide:${key}" data-unhide-version="${key}"
+  return html`<button type="button" class="control-button" data-key="unhide:${key}" data-unhide-version="${key}"
     data-focusable>${tag}${isNamed ? ` · ${sourceDisplayName(account)}` : ''} ✕</button>`;
 }

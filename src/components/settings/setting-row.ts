@@ -29,7 +29,7 @@ export function rowMarkup({ title, hint }: RowText, controls: SafeMarkup | null)
 }
 
 export function buttonMarkup(id: string, label: string, look: '' | 'is-danger' | 'is-main' = ''): SafeMarkup {
-  return html`<button type="button" class="settings-button ${look}" id="${id}" data-focusable>${label}</button>`;
+  return html`<button type="button" class="control-button ${look}" id="${id}" data-focusable>${label}</button>`;
 }
 
 /** Rows that belong together. */

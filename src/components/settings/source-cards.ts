@@ -121,10 +121,10 @@ function cardMarkup(
     data-id="${source.id}">
     ${fields}
     <div class="source-foot">
-      <button type="button" class="settings-button" data-source-action="check" data-focusable>${translate(
+      <button type="button" class="control-button" data-source-action="check" data-focusable>${translate(
         'settings.check',
       )}</button>
-      <button type="button" class="settings-button" data-source-action="remove" data-focusable>${translate(
+      <button type="button" class="control-button" data-source-action="remove" data-focusable>${translate(
         'common.remove',
       )}</button>
       <p class="source-status ${status.kind && `is-${status.kind}`}" data-status-for="${source.id}"

@@ -1,7 +1,7 @@
 /** The viewer's subtitle languages, most wanted first: one dropdown for each. */
 
 import { translate } from '../../i18n/translate';
-import { languagePickerOptions } from '../../services/languages/language-picker';
+import { cachedLanguagePickerOptions } from '../../services/languages/language-picker';
 import { StorageService } from '../../services/storage/storage-service';
 import { query, queryAll } from '../toolkit/elements';
 import { dropdownMarkup } from '../toolkit/form-controls';
@@ -77,12 +77,12 @@ function subtitleSlotTitle(index: number): string {
 
 function slotMarkup(index: number, language: string): SafeMarkup {
   const titles = { top: translate('settings.languagesTop'), az: translate('settings.languagesAZ') };
-  const options = [{ value: '', label: translate('settings.any') }, ...languagePickerOptions(titles)];
+  const options = [{ value: '', label: translate('settings.any') }, ...cachedLanguagePickerOptions(titles)];
   return html`<div class="settings-row sub-lang-slot">
     <div class="settings-row-text"><p class="settings-row-title">${subtitleSlotTitle(index)}</p></div>
     <div class="settings-row-controls">${dropdownMarkup(`sub-lang-${index + 1}`, options, language)}${
       index > 0
-        ? html`<button type="button" class="settings-button" data-remove-sub-lang data-focusable>${translate(
+        ? html`<button type="button" class="control-button" data-remove-sub-lang data-focusable>${translate(
             'common.remove',
           )}</button>`
         : null

@@ -17,6 +17,9 @@ export interface ControlOption {
 /** An option, or the heading of those that follow. */
 export type DropdownRow = ControlOption | { section: string };
 
+/** The longest labels decide a dropdown's width; to lay out hundreds of languages for that would be slow. */
+const SIZER_LABELS = 4;
+
 export function toggleGroupMarkup(
   id: string,
   options: readonly ControlOption[],
@@ -50,8 +53,9 @@ export function dropdownMarkup(id: string, rows: readonly DropdownRow[], current
           data-dropdown-value="${row.value}" data-focusable>${row.label}</button>`
       : html`<div class="dropdown-section">${row.section}</div>`,
   );
+  const widest = options.map(({ label }) => label).sort((a, b) => b.length - a.length);
   return html`<div class="dropdown" id="${id}" data-value="${current}">
-    <div class="dropdown-sizer" aria-hidden="true">${options.map(({ label }) => html`<span>${label}</span>`)}</div>
+    <div class="dropdown-sizer" aria-hidden="true">${widest.slice(0, SIZER_LABELS).map((label) => html`<span>${label}</span>`)}</div>
     <button type="button" class="dropdown-trigger" data-dropdown-trigger data-focusable aria-haspopup="listbox"
       aria-expanded="false"><span class="dropdown-label">${shown?.label}</span>${raw(CHEVRON_LEFT_ICON)}</button>
     <div class="dropdown-menu" data-box><div class="dropdown-options" role="listbox">${menu}</div>${closeBoxButton()}</div>
