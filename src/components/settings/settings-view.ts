@@ -101,7 +101,8 @@ export class SettingsView implements AppView {
     };
     bindFormKeys(this.nav, (direction) => this.moveFocus(direction));
     container.addEventListener('click', (event) => this.onClick(event));
-    container.addEventListener('nav:unhover', () => previewTheme(this.selectedTheme));
+    // Not on "nav:hover": a page that the wheel scrolls under the pointer would flicker through its themes.
+    container.addEventListener('pointermove', ({ target }) => this.preview(target));
     container.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement && target.id === 'epg-url') {
         this.pieces.corrections.refresh(target.value.trim());
@@ -166,7 +167,7 @@ export class SettingsView implements AppView {
 
   clearFocusRing(): void {
     this.nav.clearHighlight();
-    previewTheme(this.selectedTheme);
+    this.preview(null);
   }
 
   restoreFocusRing(): void {
@@ -231,10 +232,12 @@ export class SettingsView implements AppView {
   }
 
   private moveLeft(): void {
+    this.dropdowns.close(); // its trigger has the focus then
     const { focused } = this.nav;
-    if (this.dropdowns.close() || !focused || focused.closest('.settings-rail')) return;
+    if (!focused || focused.closest('.settings-rail')) return;
     const isAction = focused.closest('.settings-actions') !== null;
-    this.nav.focus((isAction ? this.lastInColumn : rowPeer(focused, 'left')) ?? this.rail.activeItem);
+    const before = this.lastInColumn?.isConnected ? this.lastInColumn : null;
+    this.nav.focus((isAction ? before : rowPeer(focused, 'left')) ?? this.rail.activeItem);
   }
 
   private moveRight(): void {
@@ -263,7 +266,7 @@ export class SettingsView implements AppView {
   }
 
   private onFocus(element: HTMLElement | null): void {
-    previewTheme(element?.dataset.themeId ?? this.selectedTheme);
+    if (document.documentElement.classList.contains('keys-active')) this.preview(element);
     const category = element?.closest<HTMLElement>('[data-settings-category]')?.dataset.settingsCategory;
     if (!category) return;
     this.lastInColumn = element;
@@ -274,6 +277,13 @@ export class SettingsView implements AppView {
 
   private get selectedTheme(): string {
     return this.find('.theme-swatch.active')?.dataset.themeId ?? StorageService.getTheme();
+  }
+
+  /** The page wears the theme that the viewer looks at, else the chosen one. */
+  private preview(target: EventTarget | null): void {
+    const swatch = target instanceof Element ? target.closest<HTMLElement>('[data-theme-id]') : null;
+    const theme = swatch?.dataset.themeId ?? this.selectedTheme;
+    if (theme !== document.documentElement.dataset.theme) previewTheme(theme);
   }
 
   private select(): void {
@@ -299,8 +309,10 @@ export class SettingsView implements AppView {
     if (action) action();
     else if (element.matches('[data-pair-new]')) this.pairing.restart();
     else if (element.dataset.settingsTarget) this.rail.scrollTo(element.dataset.settingsTarget);
-    else if (element.matches('.toggle-option, .theme-swatch')) chooseToggleOption(element);
-    else if (element instanceof HTMLInputElement) element.focus();
+    else if (element.matches('.toggle-option, .theme-swatch')) {
+      chooseToggleOption(element);
+      this.preview(element);
+    } else if (element instanceof HTMLInputElement) element.focus();
   }
 
   private save(): void {

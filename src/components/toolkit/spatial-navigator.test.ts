@@ -79,6 +79,15 @@ test('hovering moves the same focus; leaving takes only the highlight', () => {
   expect([at('a').className, at('b').className]).toEqual(['focused', '']);
 });
 
+test('the page stays where it is under a pointer, and follows the keys', () => {
+  view.style.cssText = 'position: relative; height: 100px; overflow: auto';
+  place({ a: [0, 0], b: [0, 80], c: [0, 160] });
+  at('b').dispatchEvent(new CustomEvent('nav:hover', { bubbles: true }));
+  expect([navigator.focused?.id, view.scrollTop]).toEqual(['b', 0]);
+  navigator.move('down');
+  expect(view.scrollTop).toBe(100);
+});
+
 test('a focused element that a new drawing removed is forgotten', () => {
   place({ a: [0, 0], b: [0, 60] });
   navigator.focus(at('b'));

@@ -26,7 +26,8 @@ export class SpatialNavigator {
   ) {
     this.visibility = new VisibilityCache(container);
     container.addEventListener('nav:hover', ({ target }) => {
-      if (target instanceof HTMLElement && target.hasAttribute('data-focusable')) this.focus(target);
+      // Without scrolling: that would hand the resting pointer the next element, and so on.
+      if (target instanceof HTMLElement && target.hasAttribute('data-focusable')) this.focus(target, false);
     });
     container.addEventListener('nav:unhover', ({ target }) => {
       if (target === this.focused) this.clearHighlight();
@@ -68,7 +69,7 @@ export class SpatialNavigator {
   }
 
   /** Gives an element the focus, marks it and scrolls it into view. */
-  focus(element: HTMLElement | null): void {
+  focus(element: HTMLElement | null, reveal = true): void {
     if (element) this.rememberFocus(element);
     if (element === this.focused) {
       element?.classList.add('focused');
@@ -81,11 +82,8 @@ export class SpatialNavigator {
       const now = Date.now();
       const isSmooth =
         now - this.lastFocusAt > SMOOTH_SCROLL_GAP_MS && element.closest('[data-smooth-scroll]') !== null;
-      element.scrollIntoView({
-        block: 'nearest',
-        inline: 'nearest',
-        behavior: isSmooth ? 'smooth' : 'instant',
-      });
+      const behavior = isSmooth ? 'smooth' : 'instant';
+      if (reveal) element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior });
       this.lastFocusAt = now;
     }
     this.onFocusChange?.(element);
