@@ -6,7 +6,7 @@
 import { FrameDrawing } from './frame-drawing';
 import { GridVirtualizer } from './grid-virtualizer';
 import { html, raw, type SafeMarkup } from './html';
-import { morph } from './morph';
+import type { ListRange } from './list-virtualizer';
 import type { NavDirection } from './nav-geometry';
 import { type ScrollAxis, ScrollGuard } from './scroll-guard';
 import { WheelNotches, wheelDeltaPixels } from './wheel-notches';
@@ -86,21 +86,29 @@ export class LongList {
   /** For the view's markup: the items near the window, in a spacer as long as all of them. */
   markup(): SafeMarkup {
     const { key, sideways } = this.options;
+    const { start, end } = this.range();
     const length = this.grid.getTotalSize(this.count());
-    return html`<div class="list-spacer" data-key="${key}" style="${sideways ? 'width' : 'height'}:${length}px">${this.itemsMarkup()}</div>`;
+    return html`<div class="list-spacer" data-key="${key}" style="${sideways ? 'width' : 'height'}:${length}px">${this.itemsMarkup(start, end)}</div>`;
   }
 
-  /** Draws the items near the window, and nothing else of the view. */
+  /** Draws the items that have come near the window. Those that were there stay as they are, which is what makes it quick. */
   draw(): void {
     this.drawing.cancel();
     const { spacer } = this;
     if (!spacer) return;
     const { focus, onDrawn } = this.options;
-    const { focused } = focus;
-    const isMarked = focused?.classList.contains('focused');
-    morph(spacer, this.itemsMarkup());
-    if (focused && !focused.isConnected) focus.focus(null);
-    else if (isMarked) focused?.classList.add('focused');
+    const { start, end } = this.range();
+    for (const item of [...spacer.children]) {
+      const position = this.positionOf(item);
+      if (position < start || position >= end) item.remove();
+    }
+    const { firstElementChild: first, lastElementChild: last } = spacer;
+    const kept = first
+      ? { start: this.positionOf(first), end: this.positionOf(last) + 1 }
+      : { start: end, end };
+    spacer.insertAdjacentHTML('afterbegin', this.itemsMarkup(start, kept.start).value);
+    spacer.insertAdjacentHTML('beforeend', this.itemsMarkup(kept.end, end).value);
+    if (focus.focused && !focus.focused.isConnected) focus.focus(null);
     this.measure();
     onDrawn?.();
   }
@@ -311,9 +319,13 @@ export class LongList {
     return position >= 0 && start < this.size && this.startOf(position + this.columns) > this.offset;
   }
 
-  private itemsMarkup(): SafeMarkup {
+  /** The items to draw; the end is exclusive. */
+  private range(): ListRange {
+    return this.grid.getRange(this.count(), undefined, this.size);
+  }
+
+  private itemsMarkup(start: number, end: number): SafeMarkup {
     const { position: attribute } = this.options;
-    const { start, end } = this.grid.getRange(this.count(), undefined, this.size);
     const drawItem = this.options.items();
     const items: (SafeMarkup | null)[] = [];
     for (let position = start; position < end; position++) {
