@@ -2,8 +2,8 @@
 
 import { translate } from '../../i18n/translate';
 import type { CatchupInfo } from '../../services/guide/guide-types';
+import type { LiveScope } from '../../services/stations/channel-selection';
 import { stationName, toggleFavoriteStation } from '../../services/stations/stations';
-import type { LiveScope } from '../live/live-scope';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
 

@@ -3,9 +3,9 @@
 import { channelStore } from '../../services/channels/channel-store';
 import type { Channel } from '../../services/playlist/channel';
 import { categoryStationChannels } from '../../services/stations/category-stations';
+import type { LiveScope } from '../../services/stations/channel-selection';
 import { cachedChannelVersionGroups, nextDistinctStation } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
-import type { LiveScope } from '../live/live-scope';
 import type { PlayerState } from './player-state';
 
 /** The index to play; -1 for none. Leaves the scope when the channel is no longer in it. */

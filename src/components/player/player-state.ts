@@ -3,8 +3,8 @@
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
+import type { LiveScope } from '../../services/stations/channel-selection';
 import type { VariantFacts } from '../../services/tracks/manifest-tracks';
-import type { LiveScope } from '../live/live-scope';
 import type { Presentation } from './player-types';
 
 /**

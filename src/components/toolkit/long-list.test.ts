@@ -72,3 +72,14 @@ test('a drawing leaves the list where the viewer has scrolled it, also when rows
   render(texts.map((text) => `${text} of another group`));
   expect([scroller.scrollTop, list.focused]).toEqual([0, 0]);
 });
+
+test('the last items stand at the end of the window, and the focus moves up among them without scrolling', () => {
+  const { list, scroller } = openLongList(Array.from({ length: 100 }, (_, i) => `80 px, ${i}`));
+  list.focus(99, true);
+  const end = scroller.scrollHeight - scroller.clientHeight;
+  expect(scroller.scrollTop).toBe(end);
+  for (let step = 0; step < 9; step++) list.move('up');
+  expect([list.focused, scroller.scrollTop]).toEqual([90, end]);
+  list.move('up');
+  expect(scroller.scrollTop).toBeLessThan(end);
+});

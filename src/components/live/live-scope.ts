@@ -1,1 +1,0 @@
-export type { LiveScope } from '../../services/stations/channel-selection';
