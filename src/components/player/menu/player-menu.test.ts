@@ -1,3 +1,6 @@
+import '../../../../css/tokens.css';
+import '../../../../css/main.css';
+import '../../../../css/player-panels.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Changes } from '../../../services/changes';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
@@ -78,6 +81,16 @@ test('offers what there is to choose', () => {
   subtitles = [];
   menu.show();
   expect(rows()).toEqual(['Picture format Auto', 'Video volume 50%']);
+});
+
+test('a long name of a track is shortened, not what the row is called', () => {
+  audio = [
+    track(0, 'Deutsch (Dolby Digital Plus, 5.1, Hörfassung für Blinde)', { active: true }),
+    track(1, 'English'),
+  ];
+  menu.show();
+  const heights = [...document.querySelectorAll('.panel-label')].map((label) => label.clientHeight);
+  expect(new Set(heights).size).toBe(1);
 });
 
 test('left and right change the volume, on its row alone', () => {

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { KeyAction } from '../../toolkit/key-action';
 import { dvrState, dvrWindow } from '../dvr-window';
 import { channel } from '../player-test-kit';
+import { BufferingIndicator } from './buffering-indicator';
 import type { OsdButton } from './osd-buttons';
 import type { OsdSnapshot } from './osd-snapshot';
 import { PlayerOsd } from './player-osd';
@@ -225,6 +226,29 @@ test('the card keeps its height while a channel starts', () => {
   snapshot = { ...LIVE, dvr: dvrState({ start: 0, end: 60, length: 60 }, 55, 10) };
   osd.render();
   expect(rect('.osd-card').height).toBe(height);
+});
+
+test('the largest texts leave the buffering ring free', () => {
+  const video = document.createElement('video');
+  video.className = 'active';
+  video.id = 'video-player';
+  document.body.prepend(video);
+  new BufferingIndicator(0).attachAfter(video);
+  document.documentElement.dataset.textSize = '150';
+  const programme = {
+    start: 0,
+    stop: 60_000,
+    title: 'Late',
+    description: 'Long. '.repeat(99),
+    category: '',
+    icon: '',
+  };
+  snapshot = { ...LIVE, nowPlaying: programme, upcoming: programme };
+  osd.show();
+  for (const animation of document.getAnimations()) animation.finish();
+  const { top } = rect('.osd-card');
+  delete document.documentElement.dataset.textSize;
+  expect(rect('.buffering-ring').bottom).toBeLessThan(top);
 });
 
 test('a programme picture that fails to load is left out until the next playback', async () => {

@@ -46,7 +46,7 @@ function start(line: HTMLElement, shift: number): Animation | null {
   if (!text || shift >= 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return null;
   const distance = FADE_WIDTH - shift;
   const duration = (distance / PIXELS_PER_SECOND) * 1000 + 2 * REST_MS;
-  const end = `${-distance}px`;
+  const end = `${line.matches(':dir(rtl)') ? distance : -distance}px`;
   return text.animate(
     [
       { translate: '0' },
