@@ -52,7 +52,7 @@ async function servePage(reason: string): Promise<void> {
   const server = await startAppServer(APP_DIR, { port: PAGE_PORT });
   const address = `localhost:${server.port}`;
   console.log(`
-  ${reason} So Orvu has no window, and is a web page until you press Ctrl+C:
+  ${reason} Orvu is served as a web page instead, until you press Ctrl+C:
 
   On this machine        http://${address}/
   From another machine   the same, after  ssh -L ${server.port}:${address} THIS-MACHINE

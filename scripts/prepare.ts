@@ -25,11 +25,9 @@ export function provideBrowser(): boolean {
     spawnSync('sh', ['-c', install], { stdio: ['ignore', 'ignore', 'inherit'] });
     if (findBrowser()) return true;
   }
-  console.log('Downloading Chromium …');
+  console.log('Downloading Chromium, which can take some minutes …');
   const program = join(ROOT, 'node_modules', 'playwright-core', 'cli.js');
-  spawnSync(process.execPath, [program, 'install', '--no-shell', 'chromium'], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-  });
+  spawnSync(process.execPath, [program, 'install', '--no-shell', 'chromium'], { stdio: 'ignore' });
   return findBrowser() !== null;
 }
 
