@@ -1,7 +1,5 @@
 /** Downloads and reads one playlist; its channels leave in batches while the download still runs. */
-import { FetchTextError } from '../services/net/fetch-text-error';
-import { RequestLimits } from '../services/net/request-limits';
-import { readBody, requestBody } from '../services/net/response-body';
+import { FetchTextError, RequestLimits, readBody, requestBody } from '../services/net/bounded-request';
 import type { Channel, PlaylistParseResult } from '../services/playlist/channel';
 import {
   type LiveCatalogEntry,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { awaitRequest, openPersistenceDb, runTransaction } from '../storage/persistence-db';
 import { type CacheEntryRecord, forgetCacheAccounting } from './cache-accounting';
-import { chooseForPruning } from './cache-eviction';
+import { cacheBudget, chooseForPruning } from './cache-eviction';
 import type { CacheCategory } from './cache-record';
 import {
   cacheDelete,
@@ -12,7 +12,6 @@ import {
   clearCacheStore,
   waitForCacheQueue,
 } from './cache-storage';
-import { cacheBudget } from './storage-budget';
 
 const KIB = 1024;
 

@@ -27,7 +27,13 @@ import {
   readEntryRecord,
   readEntryRecords,
 } from './cache-accounting';
-import { deleteEntries, pruneCache } from './cache-eviction';
+import {
+  cacheBudget,
+  deleteEntries,
+  estimateStorage,
+  forgetStorageEstimate,
+  pruneCache,
+} from './cache-eviction';
 import {
   type CacheRecord,
   type CacheValue,
@@ -37,7 +43,6 @@ import {
   normalizeCacheValue,
 } from './cache-record';
 import { makeRoom, writeRecord, writeWithRetry } from './cache-write';
-import { cacheBudget, estimateStorage, forgetStorageEstimate } from './storage-budget';
 
 export interface CacheUsage extends CacheCounters {
   budgetBytes: number;

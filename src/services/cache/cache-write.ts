@@ -14,9 +14,14 @@ import {
   readEntryRecord,
   toEntryRecord,
 } from './cache-accounting';
-import { enforceEpgCap, ensureCapacity, pruneCache } from './cache-eviction';
+import {
+  enforceEpgCap,
+  ensureCapacity,
+  epgCacheCap,
+  pruneCache,
+  recentStorageEstimate,
+} from './cache-eviction';
 import { type CacheRecord, categoryOf } from './cache-record';
-import { epgCacheCap, recentStorageEstimate } from './storage-budget';
 
 /** Freed beyond the record's own size when the browser's own limit was hit. */
 const QUOTA_HEADROOM = 4 * 1024 * 1024;

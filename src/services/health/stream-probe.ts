@@ -1,9 +1,7 @@
 /** Looks whether a stream can be had, by the first bytes of its media. */
 import { CONFIG } from '../../config/config';
+import { FetchTextError, RequestLimits, readBody } from '../net/bounded-request';
 import { fetchAddress } from '../net/credentials';
-import { FetchTextError } from '../net/fetch-text-error';
-import { RequestLimits } from '../net/request-limits';
-import { readBody } from '../net/response-body';
 import { isDashManifest } from '../streams/dash-manifest';
 
 /** What a server answers to a short request. */

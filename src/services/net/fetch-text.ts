@@ -1,11 +1,9 @@
 /** Text from servers that nobody here controls: bounded in size and time, and checked by how it begins. */
 
+import { FetchTextError, RequestLimits, readBody, requestBody } from './bounded-request';
 import { fetchAddress } from './credentials';
-import { FetchTextError } from './fetch-text-error';
-import { RequestLimits } from './request-limits';
-import { readBody, requestBody } from './response-body';
 
-export { FetchTextError, type FetchTextErrorCode } from './fetch-text-error';
+export { FetchTextError, type FetchTextErrorCode } from './bounded-request';
 
 export type OpeningVerdict = 'match' | 'mismatch' | 'undecided';
 

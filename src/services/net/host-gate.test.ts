@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FetchTextError } from './fetch-text-error';
+import { FetchTextError } from './bounded-request';
 import { HostGate, type HostGateOptions } from './host-gate';
 
 const OPTIONS: HostGateOptions = { concurrency: 3, gapMs: 120, cooldownMs: 30_000, maxCooldownMs: 300_000 };

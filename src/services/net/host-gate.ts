@@ -1,6 +1,6 @@
 /** Spaces the requests to each host, and leaves a host alone for a while after it refused. */
 
-import { FetchTextError } from './fetch-text-error';
+import { FetchTextError } from './bounded-request';
 
 export interface HostGateOptions {
   /** Requests under way at once. */

@@ -1,8 +1,6 @@
 /** Reads a JSON array while it arrives, element by element, so that no listing has to fit into memory whole. */
 
-import { FetchTextError } from './fetch-text-error';
-import { RequestLimits } from './request-limits';
-import { readBody, requestBody } from './response-body';
+import { FetchTextError, RequestLimits, readBody, requestBody } from './bounded-request';
 
 export interface JsonArrayStreamOptions {
   /** Longest wait for the next bytes. */

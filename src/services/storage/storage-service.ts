@@ -15,18 +15,13 @@ import { readSetting, type Setting, settingAccess, writeSetting } from './settin
 import { SETTINGS } from './settings/settings';
 import { sourceList } from './settings/source-settings';
 import { SettingsCopy } from './settings-copy';
-import { type EvictionCause, SettingsStore } from './settings-store';
+import { type EvictionCause, SettingsStore, WriteFailureNotice } from './settings-store';
 import { UserData } from './user-data';
 import { UserDataStore } from './user-data-store';
 import { catchupRecords } from './user-records/catchup-progress';
-import { channelRecords } from './user-records/channel-records';
-import { favoriteRecords } from './user-records/favorites';
+import { channelRecords, favoriteRecords, recentlyWatchedRecords } from './user-records/channel-records';
 import { preferenceRecords } from './user-records/preferences';
-import { recentlyWatchedRecords } from './user-records/recently-watched';
-import { resumeRecords } from './user-records/resume-points';
-import { watchHistoryRecords } from './user-records/watch-history';
-import { watchlistRecords } from './user-records/watchlist';
-import { WriteFailureNotice } from './write-failure-notice';
+import { resumeRecords, watchHistoryRecords, watchlistRecords } from './user-records/title-records';
 
 /** Bytes of cached data that go when the disk is full and a record must be written. */
 const ROOM_FOR_RECORDS = 16 * 1024 * 1024;

@@ -14,8 +14,7 @@ import {
   writeWithRoom,
 } from './persistence-db';
 import { TaskQueue } from './task-queue';
-import type { StoredUserRecords } from './user-data-snapshot';
-import type { UserDataRecord } from './user-datasets';
+import type { StoredUserRecords, UserDataRecord } from './user-datasets';
 
 /** One set on its way from the string store into the database. */
 export interface MigrationDataset {

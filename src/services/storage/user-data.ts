@@ -5,20 +5,20 @@
  */
 
 import { createLogger } from '../log/logger';
-import { copyValue } from './copy-value';
+import { mergeCustomization, splitCustomization } from './customization-parts';
 import type { UserStoreName } from './persistence-db';
-import type { SettingsStore } from './settings-store';
-import { migrateLegacyUserData } from './user-data-migration';
-import { snapshotToRecords, type UserDataSnapshot } from './user-data-snapshot';
-import type { UserDataStore } from './user-data-store';
+import type { SettingsStore, WriteFailureNotice } from './settings-store';
+import type { MigrationDataset, UserDataStore } from './user-data-store';
 import {
   type DatasetEntries,
   type DatasetName,
   type DatasetValue,
   datasetOf,
   recordsOf,
+  recordsToSnapshot,
+  snapshotToRecords,
+  type UserDataSnapshot,
 } from './user-datasets';
-import type { WriteFailureNotice } from './write-failure-notice';
 
 type Entries<Name extends DatasetName> = Iterable<readonly [string, DatasetValue<Name>]>;
 
@@ -161,4 +161,76 @@ export class UserData {
 /** So that no caller holds what is stored. */
 function copies<Name extends DatasetName>(entries: Entries<Name>): DatasetEntries<Name> {
   return new Map(Array.from(entries, ([key, value]) => [key, copyValue(value)])) as DatasetEntries<Name>;
+}
+
+/** The sets that earlier versions kept in the string store. What a stream measured is measured again instead. */
+const LEGACY_USER_DATASETS = [
+  'favorites',
+  'reminders',
+  'channelCustomization',
+  'audioPrefs',
+  'subtitlePrefs',
+  'subtitleOffsets',
+  'resume',
+  'watchlist',
+  'onlineSubPicks',
+  'catchupProgress',
+  'recentlyWatchedLive',
+  'watchHistory',
+] as const satisfies DatasetName[];
+
+/** Fails when the database can't be used; the string store then still holds all it held. */
+export async function migrateLegacyUserData(
+  store: UserDataStore,
+  settings: SettingsStore,
+): Promise<UserDataSnapshot> {
+  const markers = await store.readMigrationMarkers();
+  const datasets: MigrationDataset[] = [];
+  for (const name of LEGACY_USER_DATASETS) {
+    const { legacyKey } = datasetOf(name);
+    const isMarked = markers.has(legacyKey);
+    const isPresent = settings.text(legacyKey) !== null;
+    // Marked and present: written in a run without a database, so it adds to what is stored.
+    if (isPresent || !isMarked) datasets.push(await legacyDataset(name, store, settings, isMarked));
+  }
+  await store.migrateUserDatasets(datasets);
+  const snapshot = recordsToSnapshot(await store.readAllUserStores());
+  // Only now: until the records were read back, the string store is the safe copy.
+  for (const name of LEGACY_USER_DATASETS) settings.remove(datasetOf(name).legacyKey);
+  return snapshot;
+}
+
+async function legacyDataset<Name extends DatasetName>(
+  name: Name,
+  store: UserDataStore,
+  settings: SettingsStore,
+  isMarked: boolean,
+): Promise<MigrationDataset> {
+  const dataset = datasetOf(name);
+  const stored = settings.get<unknown>(dataset.legacyKey, null);
+  let records = recordsOf(name, dataset.decode(stored));
+  if (isMarked && name === 'channelCustomization') {
+    const before = recordsToSnapshot(await store.readAllUserStores()).channelCustomization;
+    records = recordsOf('channelCustomization', mergeCustomization(before, splitCustomization(stored)));
+  }
+  return {
+    legacyKey: dataset.legacyKey,
+    store: dataset.store,
+    prefix: dataset.prefix,
+    records,
+    replaceExisting: !isMarked && stored !== null,
+  };
+}
+
+/**
+ * A deep copy of plain data, as stored records go in and out: what JSON can't hold (functions, absent fields) is
+ * left out. Field names may come from outside, "__proto__" among them.
+ */
+export function copyValue<T>(value: T): T {
+  if (typeof value !== 'object' || value === null) return value;
+  if (Array.isArray(value)) return value.map(copyValue) as T;
+  const fields = Object.entries(value)
+    .filter(([, field]) => field !== undefined && typeof field !== 'function')
+    .map(([name, field]) => [name, copyValue(field)] as const);
+  return Object.fromEntries(fields) as T;
 }

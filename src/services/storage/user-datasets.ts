@@ -5,7 +5,7 @@
 
 import type { ProgrammeReminder } from '../reminders/reminder-store';
 import { joinCustomization, splitCustomization } from './customization-parts';
-import type { UserStoreName } from './persistence-db';
+import { USER_STORES, type UserStoreName } from './persistence-db';
 import { asRecord, isFiniteNumber, isRecord, isText } from './settings/stored-values';
 import {
   type AudioPreference,
@@ -211,4 +211,27 @@ function hasFields(texts: readonly string[], numbers: readonly string[]): (value
     isRecord(value) &&
     texts.every((name) => isText(value[name])) &&
     numbers.every((name) => isFiniteNumber(value[name]));
+}
+
+export type UserDataSnapshot = { [Name in DatasetName]: DatasetEntries<Name> };
+export type StoredUserRecords = Record<UserStoreName, UserDataRecord[]>;
+
+/** Records of a kind that this version doesn't know are left out. */
+export function recordsToSnapshot(stored: StoredUserRecords): UserDataSnapshot {
+  const entries = DATASET_NAMES.map((name) => {
+    const { store, prefix, isSound } = datasetOf(name);
+    const own = stored[store].filter((record) => record.key.startsWith(prefix) && isSound(record.value));
+    return [name, new Map(own.map((record) => [record.key.slice(prefix.length), record.value]))];
+  });
+  return Object.fromEntries(entries) as UserDataSnapshot;
+}
+
+export function snapshotToRecords(snapshot: UserDataSnapshot): StoredUserRecords {
+  const stored = Object.fromEntries(USER_STORES.map((store) => [store, [] as UserDataRecord[]]));
+  const add = <Name extends DatasetName>(name: Name): void => {
+    const entries: DatasetEntries<Name> = snapshot[name];
+    stored[datasetOf(name).store]!.push(...recordsOf(name, entries));
+  };
+  DATASET_NAMES.forEach(add);
+  return stored as StoredUserRecords;
 }

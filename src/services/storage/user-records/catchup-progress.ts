@@ -1,8 +1,7 @@
 /** How far programmes were watched from a channel's archive, as long as the archive holds them. */
 
 import { CONFIG } from '../../../config/config';
-import { copyValue } from '../copy-value';
-import type { UserData } from '../user-data';
+import { copyValue, type UserData } from '../user-data';
 import { type CatchupProgress, programmeKey } from '../user-data-records';
 import type { StoredCatchupProgress } from '../user-datasets';
 

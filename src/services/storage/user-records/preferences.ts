@@ -3,8 +3,7 @@
  * A fallback key finds what an earlier version filed under another key.
  */
 
-import { copyValue } from '../copy-value';
-import type { UserData } from '../user-data';
+import { copyValue, type UserData } from '../user-data';
 import type {
   AudioPreference,
   OnlineSubtitlePick,

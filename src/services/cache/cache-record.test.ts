@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { estimateJsonBytes } from './json-size';
+import { estimateJsonBytes } from './cache-record';
 
 test.each([
   ['plain text', 'News at 10 [HD]'],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { GuideData, Programme } from '../guide/guide-types';
-import { isPackedEpg, packEpg, unpackEpg } from './packed-guide';
+import { isPackedEpg, packEpg, unpackEpg } from './guide-cache';
 
 const programme = (start: number, stop: number, texts: Partial<Programme>): Programme => ({
   start: start * 1000,

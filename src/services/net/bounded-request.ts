@@ -1,0 +1,91 @@
+/** One request to a server that nobody here controls: what can end it early, how it fails, and its body in pieces. */
+
+import { fetchAddress } from './credentials';
+
+export type FetchTextErrorCode = 'http' | 'too_large' | 'invalid_content' | 'timeout' | 'aborted';
+
+/** Why an answer couldn't be read; callers switch on the code. */
+export class FetchTextError extends Error {
+  override readonly name = 'FetchTextError';
+
+  constructor(
+    readonly code: FetchTextErrorCode,
+    message: string,
+    /** The answer's status, for the code "http". */
+    readonly status?: number,
+  ) {
+    super(message);
+  }
+}
+
+/** One request's cancel signal, fed by its caller and by any number of time limits. */
+export class RequestLimits {
+  private readonly controller = new AbortController();
+  private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
+  private timedOut = false;
+  private readonly cancel = (): void => this.controller.abort();
+
+  constructor(private readonly caller?: AbortSignal) {
+    if (caller?.aborted) this.cancel();
+    else caller?.addEventListener('abort', this.cancel, { once: true });
+  }
+
+  get signal(): AbortSignal {
+    return this.controller.signal;
+  }
+
+  /** Starts a time limit, or starts the one of that name again. */
+  limit(name: string, ms: number): void {
+    clearTimeout(this.timers.get(name));
+    const timer = setTimeout(() => {
+      this.timedOut = true;
+      this.cancel();
+    }, ms);
+    this.timers.set(name, timer);
+  }
+
+  /** The failure to report: the caller's cancellation wins over a time limit, and both over their effects. */
+  explain(failure: unknown): unknown {
+    if (failure instanceof FetchTextError) return failure;
+    if (this.caller?.aborted) return new FetchTextError('aborted', 'Request was cancelled');
+    if (this.timedOut) return new FetchTextError('timeout', 'Request timed out');
+    return failure;
+  }
+
+  /** Lifts the time limits; the caller can still cancel. */
+  lift(): void {
+    for (const timer of this.timers.values()) clearTimeout(timer);
+  }
+
+  end(): void {
+    this.lift();
+    this.caller?.removeEventListener('abort', this.cancel);
+  }
+}
+
+/** An answer with a success status; any other fails. */
+export async function requestBody(url: string, limits: RequestLimits): Promise<Response> {
+  const response = await fetchAddress(url, { signal: limits.signal });
+  if (response.ok) return response;
+  void response.body?.cancel().catch(() => {});
+  throw new FetchTextError('http', `HTTP ${response.status}: ${response.statusText}`, response.status);
+}
+
+/** Hands on each piece that isn't empty. Stopping early closes the connection. */
+export async function* readBody(
+  response: Response,
+  unreadableMessage: string,
+): AsyncGenerator<Uint8Array<ArrayBuffer>, void> {
+  const reader = response.body?.getReader();
+  if (!reader) throw new FetchTextError('too_large', unreadableMessage);
+  let finished = false;
+  try {
+    while (!finished) {
+      const { done, value } = await reader.read();
+      finished = done;
+      if (value && value.byteLength > 0) yield value;
+    }
+  } finally {
+    if (!finished) void reader.cancel().catch(() => {});
+  }
+}
