@@ -5,6 +5,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { usageEvents } from '../../services/reporting/usage-events';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
 import type { Setting, SettingConsequence } from '../../services/storage/settings/setting';
 import { SETTINGS } from '../../services/storage/settings/settings';
@@ -16,6 +17,8 @@ import { isSameSource, readSources, showStatus } from './source-cards';
 /** What the page holds beside the controls of single settings. */
 export interface PageState {
   page: HTMLElement;
+  /** Those that the cards of the page were made of. */
+  drawnSources: readonly PlaylistSource[];
   /** Guide address to minutes. */
   guideOffsets: Readonly<Record<string, number>>;
   /** Null when the page shows no choice. */
@@ -28,7 +31,7 @@ export function saveSettings(state: PageState): 'apply' | 'reload' | null {
   const { page } = state;
   const sources = StorageService.getPlaylists();
   const guideUrl = StorageService.getEpgUrl();
-  const next = readSources(page, sources);
+  const next = readSources(page, sources, state.drawnSources);
   const changes = PAGE_SETTINGS.flatMap((setting) => changeOf(setting, page) ?? []);
   const loading = changes.filter(({ follows }) => follows === 'reload');
 

@@ -131,6 +131,15 @@ test.each<[string, () => void, SettingsResult, PlaylistSource[]]>([
   expect(StorageService.getPlaylists()).toEqual(sources);
 });
 
+test('a source that a phone sent meanwhile, or sent anew, outlives the save', () => {
+  const anew = { ...ACCOUNT, xtream: { username: 'ann', password: 'new' } };
+  const sent: PlaylistSource = { id: 'p', name: 'Phone', url: 'http://p.example/p.m3u', source: 'url' };
+  StorageService.setPlaylists([anew, LINK, sent]);
+  type(`${FIRST_LINK} [data-field=name]`, 'Mine');
+  click('#save-settings');
+  expect(StorageService.getPlaylists()).toEqual([anew, { ...LINK, name: 'Mine' }, sent]);
+});
+
 test('every setting of the page is stored', () => {
   click('#usage-stats [data-value=off]');
   click('#seek-step [data-value="30"]');

@@ -19,14 +19,13 @@ import { chooseToggleOption, Dropdowns } from '../toolkit/form-controls';
 import { bindFormKeys } from '../toolkit/form-keys';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
-import type { NavDirection } from '../toolkit/nav-geometry';
 import { PinPrompt } from '../toolkit/pin-prompt';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { CategoryRail } from './category-rail';
 import { GuideCorrections } from './guide-corrections';
 import { HiddenVersions } from './hidden-versions';
+import { PageMovement } from './page-movement';
 import { ParentalSettings } from './parental';
-import { rowPeer } from './row-peer';
 import { saveSettings, saveShowHidden } from './save-settings';
 import { audioLanguagesSummary, countriesSummary, remindersLabel, settingsPageMarkup } from './settings-page';
 import type { SettingsResult } from './settings-result';
@@ -44,9 +43,6 @@ export interface SettingsHandlers {
   onPhoneSource(payload: PairingPayload): void;
 }
 
-/** How far Down scrolls where no control follows. */
-const SCROLL_SHARE = 0.8;
-
 export class SettingsView implements AppView {
   readonly nav: SpatialNavigator;
   /** Questions and pickers that lie over the page; each takes every key while it is open. */
@@ -61,10 +57,9 @@ export class SettingsView implements AppView {
 
   private readonly rail: CategoryRail;
   private readonly dropdowns: Dropdowns;
+  private readonly movement: PageMovement;
   /** What has more to it than a row. Each draws itself from what is stored, and knows its own controls. */
   private readonly pieces;
-  /** Where the focus was before it went to the page's own buttons. */
-  private lastInColumn: HTMLElement | null = null;
 
   /** What the buttons with an id of their own do. */
   private readonly actions: Readonly<Record<string, () => void>> = {
@@ -91,6 +86,7 @@ export class SettingsView implements AppView {
       if (dropdown.id === 'text-size') applyTextSize(value);
       else if (dropdown.id === 'epg-offset-source') this.pieces.corrections.update();
     });
+    this.movement = new PageMovement(this.nav, this.rail, this.dropdowns);
     this.pieces = {
       sources: new SourceEditor(this.nav, { onDemoAdded: () => void handlers.onSave('reload') }),
       corrections: new GuideCorrections(container),
@@ -99,7 +95,7 @@ export class SettingsView implements AppView {
       parental: new ParentalSettings(this),
       tools: new DataTools(this),
     };
-    bindFormKeys(this.nav, (direction) => this.moveFocus(direction));
+    bindFormKeys(this.nav, (direction) => this.movement.move(direction));
     container.addEventListener('click', (event) => this.onClick(event));
     // Not on "nav:hover": a page that the wheel scrolls under the pointer would flicker through its themes.
     container.addEventListener('pointermove', ({ target }) => this.preview(target));
@@ -134,19 +130,14 @@ export class SettingsView implements AppView {
     }
     if (this.lockPicker.handleAction(action) || this.picker.handleAction(action)) return true;
     switch (action) {
-      case 'up': {
-        const moved = this.moveFocus('up');
-        if (!moved) this.clearFocusRing(); // the tab bar takes the focus
-        return moved;
-      }
+      case 'up':
+        if (this.movement.move('up')) return true;
+        this.clearFocusRing(); // the tab bar takes the focus
+        return false;
       case 'down':
-        if (!this.moveFocus('down')) this.scrollOn();
-        break;
       case 'left':
-        this.moveLeft();
-        break;
       case 'right':
-        this.moveRight();
+        this.movement.move(action);
         break;
       case 'select':
         this.select();
@@ -216,64 +207,12 @@ export class SettingsView implements AppView {
     }
   }
 
-  // Moving
-
-  private moveFocus(direction: NavDirection): boolean {
-    const { openMenu } = this.dropdowns;
-    this.nav.setRestrict(openMenu ?? this.focusedPart());
-    const moved = this.nav.move(direction);
-    this.nav.setRestrict(null);
-    return moved || openMenu !== null;
-  }
-
-  /** Up and Down stay in the rail, in the column or among the page's own buttons. */
-  private focusedPart(): Element | null {
-    return this.nav.focused?.closest('.settings-rail, .settings-column, .settings-actions') ?? null;
-  }
-
-  private moveLeft(): void {
-    this.dropdowns.close(); // its trigger has the focus then
-    const { focused } = this.nav;
-    if (!focused || focused.closest('.settings-rail')) return;
-    const isAction = focused.closest('.settings-actions') !== null;
-    const before = this.lastInColumn?.isConnected ? this.lastInColumn : null;
-    this.nav.focus((isAction ? before : rowPeer(focused, 'left')) ?? this.rail.activeItem);
-  }
-
-  private moveRight(): void {
-    const { focused } = this.nav;
-    if (this.dropdowns.openMenu || !focused || focused.closest('.settings-actions')) return;
-    const category = focused.dataset.settingsTarget;
-    if (category) this.enterCategory(category);
-    else this.nav.focus(rowPeer(focused, 'right') ?? this.find('#save-settings'));
-  }
-
-  private enterCategory(id: string): void {
-    const block = this.rail.block(id);
-    this.rail.scrollTo(id, 'instant');
-    this.nav.setRestrict(block);
-    const first = this.nav.getCandidates(undefined, false)[0]?.element;
-    this.nav.setRestrict(null);
-    // Among choices to the one that holds: passing over a theme changes the whole screen.
-    const choices = first?.closest<HTMLElement>('.toggle-group, .theme-grid');
-    if (first) this.nav.focus((choices && query('.active', choices)) ?? first);
-  }
-
-  /** Texts without a control are read by scrolling. */
-  private scrollOn(): void {
-    const { column } = this.rail;
-    column?.scrollBy({ top: Math.round(column.clientHeight * SCROLL_SHARE), behavior: 'smooth' });
-  }
+  // Choosing
 
   private onFocus(element: HTMLElement | null): void {
     if (document.documentElement.classList.contains('keys-active')) this.preview(element);
-    const category = element?.closest<HTMLElement>('[data-settings-category]')?.dataset.settingsCategory;
-    if (!category) return;
-    this.lastInColumn = element;
-    this.rail.stayWith(category);
+    this.movement.follow(element);
   }
-
-  // Choosing
 
   private get selectedTheme(): string {
     return this.find('.theme-swatch.active')?.dataset.themeId ?? StorageService.getTheme();
@@ -318,6 +257,7 @@ export class SettingsView implements AppView {
   private save(): void {
     const result = saveSettings({
       page: this.container,
+      drawnSources: this.pieces.sources.drawn,
       guideOffsets: this.pieces.corrections.offsets,
       subtitleLanguages: this.pieces.subtitles.read(),
       onChannelsChanged: this.handlers.onChannelsChanged,

@@ -173,17 +173,26 @@ export interface SourceRecords {
 }
 
 /**
- * The list to store. Incomplete cards are left out; uploads aren't edited here. What is stored already keeps its place,
- * and its very text where nothing that counts has changed: the cached channels are bound to both.
+ * The list to store; incomplete cards are left out. What is stored already keeps its place, and its very text where
+ * nothing that counts has changed: the cached channels are bound to both.
+ *
+ * @param drawn the sources that the cards were made of; what came from elsewhere, or has changed since, stays
  */
-export function readSources(page: HTMLElement, stored: readonly PlaylistSource[]): SourceRecords {
-  const accounts = queryAll('[data-source-entry="xtream"]', page).flatMap(
-    (card) => accountOf(card, stored) ?? [],
-  );
+export function readSources(
+  page: HTMLElement,
+  stored: readonly PlaylistSource[],
+  drawn: readonly PlaylistSource[],
+): SourceRecords {
+  const others = stored.filter((source) => !drawn.some((former) => isSameSource(former, source)));
+  const cardsOf = (kind: string) =>
+    queryAll(`[data-source-entry="${kind}"]`, page).filter(
+      (card) => !others.some(({ id }) => id === card.dataset.id),
+    );
+  const accounts = cardsOf('xtream').flatMap((card) => accountOf(card, stored) ?? []);
   const links: PlaylistSource[] = [];
   const doubles: SourceRecords['doubles'] = [];
   const typed = accounts.length;
-  for (const card of queryAll('[data-source-entry="url"]', page)) {
+  for (const card of cardsOf('url')) {
     const url = cardPlaylistUrl(card);
     if (!url) continue;
     const name =
@@ -194,9 +203,8 @@ export function readSources(page: HTMLElement, stored: readonly PlaylistSource[]
     if (login) accounts.push(accountRecord(card, name, login));
     else links.push(withEnabledFlag(card, { id: idOf(card), name, url, source: 'url' }));
   }
-  const uploads = stored.filter(({ source }) => source === 'upload');
   const place = ({ id }: PlaylistSource) => stored.findIndex((source) => source.id === id) + 1 || Infinity;
-  const sources = [...links, ...accounts, ...uploads]
+  const sources = [...links, ...accounts, ...others]
     .sort((a, b) => (place(a) === place(b) ? 0 : place(a) - place(b)))
     .map((source) => stored.find((former) => isSameSource(former, source)) ?? source);
   return { sources, converted: accounts.length - typed, doubles };

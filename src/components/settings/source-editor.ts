@@ -37,6 +37,8 @@ const PLAYLIST_OPENINGS = ['#EXTM3U', '#EXTINF'];
 const log = createLogger('Settings');
 
 export class SourceEditor {
+  /** The sources that the page was drawn with. */
+  drawn: readonly PlaylistSource[] = [];
   /** The last check of each card: a second press starts anew. */
   private readonly checks = new WeakMap<HTMLElement, AbortController>();
 
@@ -52,11 +54,12 @@ export class SourceEditor {
     const sources = StorageService.getPlaylists();
     const accounts = sources.filter(({ source }) => source === 'xtream');
     const links = sources.filter(({ source }) => source !== 'xtream' && source !== 'upload');
-    const isEmpty = accounts.length + links.length === 0;
-    return html`<div id="service-entries">
+    this.drawn = [...accounts, ...links];
+    return html`<h3 class="settings-group-title">${translate('settings.yourServices')}</h3>
+      <div id="service-entries">
         <div id="xtream-entries">${accounts.map(xtreamCardMarkup)}</div>
         <div id="playlist-entries">${links.map((link) => playlistEntryMarkup(link, linkStatus(link, accounts)))}</div>
-        ${isEmpty ? emptyHint() : null}
+        ${this.drawn.length === 0 ? emptyHint() : null}
       </div>
       <div id="service-add">${addMenu(false)}</div>
       ${

@@ -7,7 +7,7 @@ import { query, queryAll } from '../toolkit/elements';
 import { dropdownMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { buttonMarkup } from './setting-row';
+import { buttonMarkup, groupMarkup } from './setting-row';
 
 const MAX_SLOTS = 5;
 const MIN_SHOWN = 2;
@@ -19,9 +19,8 @@ export class SubtitleSlots {
     const languages = StorageService.getSubtitleLanguagePriority();
     const count = Math.min(MAX_SLOTS, Math.max(MIN_SHOWN, languages.length));
     const slots = Array.from({ length: count }, (_, index) => slotMarkup(index, languages[index] ?? ''));
-    return html`<div class="settings-group" id="sub-lang-section">${slots}${
-      count < MAX_SLOTS ? addMarkup() : null
-    }</div>`;
+    const add = count < MAX_SLOTS ? addMarkup() : null;
+    return groupMarkup([slots, add], translate('settings.subtitleLanguagePriority'), 'sub-lang-section');
   }
 
   /** The chosen languages, each once; null when the page shows no slots. */

@@ -1,0 +1,107 @@
+/** How the arrows move the focus on the settings page: down a column, along a row, and from one part to the next. */
+
+import { query } from '../toolkit/elements';
+import type { Dropdowns } from '../toolkit/form-controls';
+import type { NavDirection } from '../toolkit/nav-geometry';
+import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import type { CategoryRail } from './category-rail';
+
+const ROWS =
+  '.toggle-group, .theme-grid, .source-head, .source-foot, .offset-controls, .settings-row, #service-add, .settings-actions';
+/** What overlaps or differs by less isn't beside. */
+const SLACK_PX = 5;
+
+/** How far Down scrolls where no control follows. */
+const SCROLL_SHARE = 0.8;
+
+export class PageMovement {
+  /** Where the focus was before it went to the page's own buttons. */
+  private lastInColumn: HTMLElement | null = null;
+
+  constructor(
+    private readonly nav: SpatialNavigator,
+    private readonly rail: CategoryRail,
+    private readonly dropdowns: Dropdowns,
+  ) {}
+
+  /** False only when Up found nothing above. */
+  move(direction: NavDirection): boolean {
+    if (direction === 'up') return this.moveWithin('up');
+    if (direction === 'left') this.moveLeft();
+    else if (direction === 'right') this.moveRight();
+    else if (!this.moveWithin('down')) this.scrollOn();
+    return true;
+  }
+
+  /** Marks the category of whatever has the focus now. */
+  follow(focused: HTMLElement | null): void {
+    const block = focused?.closest<HTMLElement>('[data-settings-category]');
+    if (!block) return;
+    this.lastInColumn = focused;
+    this.rail.stayWith(block.dataset.settingsCategory!);
+  }
+
+  /** Up and Down stay in an open menu, in the rail, in the column or among the page's own buttons. */
+  private moveWithin(direction: 'up' | 'down'): boolean {
+    const { openMenu } = this.dropdowns;
+    const part = this.nav.focused?.closest('.settings-rail, .settings-column, .settings-actions');
+    this.nav.setRestrict(openMenu ?? part ?? null);
+    const moved = this.nav.move(direction);
+    this.nav.setRestrict(null);
+    return moved || openMenu !== null;
+  }
+
+  private moveLeft(): void {
+    this.dropdowns.close(); // its trigger has the focus then
+    const { focused } = this.nav;
+    if (!focused || focused.closest('.settings-rail')) return;
+    const isAction = focused.closest('.settings-actions') !== null;
+    const before = this.lastInColumn?.isConnected ? this.lastInColumn : null;
+    this.nav.focus((isAction ? before : rowPeer(focused, 'left')) ?? this.rail.activeItem);
+  }
+
+  private moveRight(): void {
+    const { focused } = this.nav;
+    if (this.dropdowns.openMenu || !focused || focused.closest('.settings-actions')) return;
+    const category = focused.dataset.settingsTarget;
+    if (category) this.enterCategory(category);
+    else this.nav.focus(rowPeer(focused, 'right') ?? query('#save-settings', this.nav.container));
+  }
+
+  private enterCategory(id: string): void {
+    const block = this.rail.block(id);
+    this.rail.scrollTo(id, 'instant');
+    this.nav.setRestrict(block);
+    const first = this.nav.getCandidates(undefined, false)[0]?.element;
+    this.nav.setRestrict(null);
+    // Among choices to the one that holds: passing over a theme changes the whole screen.
+    const choices = first?.closest<HTMLElement>('.toggle-group, .theme-grid');
+    if (first) this.nav.focus((choices && query('.active', choices)) ?? first);
+  }
+
+  /** Texts without a control are read by scrolling. */
+  private scrollOn(): void {
+    const { column } = this.rail;
+    column?.scrollBy({ top: Math.round(column.clientHeight * SCROLL_SHARE), behavior: 'smooth' });
+  }
+}
+
+/** The neighbour beside an element in its own row. */
+function rowPeer(element: HTMLElement, direction: 'left' | 'right'): HTMLElement | null {
+  const row = element.parentElement?.closest(ROWS);
+  const from = element.getBoundingClientRect();
+  const sign = direction === 'left' ? 1 : -1;
+  let best: HTMLElement | null = null;
+  let bestScore = Number.POSITIVE_INFINITY;
+  for (const candidate of row?.querySelectorAll<HTMLElement>('[data-focusable]') ?? []) {
+    const rect = candidate.getBoundingClientRect();
+    const overlap = Math.min(from.bottom, rect.bottom) - Math.max(from.top, rect.top);
+    if (candidate === element || sign * (from.left - rect.left) <= SLACK_PX || overlap <= SLACK_PX) continue;
+    const gap = direction === 'left' ? from.left - rect.right : rect.left - from.right;
+    const score = gap + Math.abs(from.top + from.bottom - rect.top - rect.bottom);
+    if (score >= bestScore) continue;
+    best = candidate;
+    bestScore = score;
+  }
+  return best;
+}
