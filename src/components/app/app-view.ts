@@ -37,8 +37,8 @@ export interface AppView {
 }
 
 /** A view's entry: all that the application knows of it. */
-export interface ViewEntry {
-  readonly view: AppView;
+export interface ViewEntry<View extends AppView = AppView> {
+  readonly view: View;
   /** Its element in the page. */
   readonly container: HTMLElement;
   /** A view without a tab fills the whole page. */

@@ -69,10 +69,8 @@ export class App {
   private listen(): void {
     const { player, tabBar } = this.screens;
     sleepTimer.setHandler(() => player.stopForSleep());
-    parentalLock.onChange(() => {
-      channelStore.applyCustomization();
-      this.screens.channelsChanged();
-    });
+    parentalLock.onChange(() => channelStore.applyCustomization());
+    channelStore.onChange(this.playback.followChannels);
     player.init(pageElement('video-player') as HTMLVideoElement);
     this.sections.showSectionTabs(false);
     tabBar.init();

@@ -51,7 +51,11 @@ function loads(...answers: (Promise<unknown> | Channel[])[]): void {
 function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoader {
   const channelList = log.standIn<App['screens']['channelList']>('channelList');
   const app = {
-    views: log.standIn('views', { all: [], shown: { view: channelList } }),
+    views: log.standIn('views', {
+      all: [],
+      shown: { view: channelList },
+      entries: { settings: { view: log.standIn('settings') } },
+    }),
     sections: log.standIn('sections'),
     playback: log.standIn('playback'),
     guide: log.standIn('guide'),
@@ -65,8 +69,6 @@ function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoa
       welcome: log.standIn('welcome', { visible: atWelcome }),
       firstRunSetup: log.standIn('firstRunSetup', { start: () => hasQuestions }),
       channelList,
-      checkPreview: () => {},
-      settings: log.standIn('settings'),
       tabBar: log.standIn('tabBar'),
     },
   };
@@ -82,7 +84,7 @@ test('the live list opens once the channels are there, and the last channel play
   loads();
   StorageService.setAutoPlay(true);
   await createLoader().loadData({ boot: true });
-  const opened = ['sections.showSectionTabs false', 'views.showView channels', 'channelList.render'];
+  const opened = ['sections.showSectionTabs false', 'views.showView channels'];
   const loaded = ['load', 'channelList.prepare'];
   expect(seen()).toEqual([...loaded, ...opened, 'playback.playChannel 0', 'firstRunSetup.start']);
 });

@@ -10,7 +10,6 @@ import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
-import { prewarmChannelVersions } from '../../services/stations/station-versions';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import { hideElement, pageElement, showElement } from '../toolkit/elements';
@@ -118,7 +117,6 @@ export class DataLoader {
 
     await channelStore.load(this.progressListener(plan));
     if (plan.signal.aborted) return;
-    screens.checkPreview();
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed();
       return;
@@ -127,7 +125,6 @@ export class DataLoader {
     if (plan.signal.aborted) return;
     const { channels, groups, epgSources: named } = channelStore;
     logger.info('Channels loaded:', channels.length, '| groups:', groups.length, '| epgSources:', named);
-    prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
     if (this.onLiveList) await screens.channelList.prepare(); // while the loading view shows
 
     const hasGuide = await this.restoreGuide(plan);
@@ -139,18 +136,17 @@ export class DataLoader {
   }
 
   private openWithoutSources(): void {
-    const { sections, screens, welcomeFlow } = this.app;
+    const { sections, views, welcomeFlow } = this.app;
     logger.info('No playlists configured — opening settings');
     channelStore.reset();
     epgStore.reset();
     sections.showSectionTabs(false);
-    screens.channelList.render();
     if (welcomeFlow.isFirstVisit) {
       welcomeFlow.openWelcome();
       return;
     }
     this.showSettings();
-    screens.settings.focusFirstSource();
+    views.entries.settings.view.focusFirstSource();
     showToast(translate('app.welcome'));
   }
 
@@ -190,7 +186,7 @@ export class DataLoader {
 
   /** A viewer who has gone elsewhere meanwhile stays there. */
   private open({ startSection, hasXtream, opensEarly, fromWelcome }: LoadPlan): void {
-    const { sections, views, guide, reminders, screens } = this.app;
+    const { sections, views, reminders } = this.app;
     const { onLiveList } = this;
     if (!opensEarly) {
       sections.showSectionTabs(hasXtream);
@@ -202,12 +198,11 @@ export class DataLoader {
 
     if (!onLiveList) return;
     if (startSection === 'epg') {
-      guide.openEpg();
+      views.open('epg');
     } else if (isCatalogSection(startSection) && hasXtream && !opensEarly) {
       sections.switchSection(startSection);
-    } else {
-      screens.channelList.render();
-      if (StorageService.getAutoPlay() && !opensEarly) this.playLastChannel();
+    } else if (StorageService.getAutoPlay() && !opensEarly) {
+      this.playLastChannel();
     }
   }
 

@@ -18,12 +18,6 @@ export class GuideUpdates {
 
   constructor(private readonly app: Pick<App, 'views'>) {}
 
-  openEpg(): void {
-    this.app.views.showView('epg');
-    this.applyDisplayTz();
-    this.refresh('EPG refresh failed:');
-  }
-
   /** Programme times follow the device or the feed, as the viewer chose. */
   applyDisplayTz(): void {
     const offset = epgStore.tzOffsetMinutes;
@@ -39,12 +33,9 @@ export class GuideUpdates {
 
   /** Loads the guides now and every few hours. */
   startEpgRefresh(): void {
-    clearInterval(this.epgRefreshTimer);
+    this.stopEpgRefresh();
     this.refresh('EPG load failed:');
-    this.epgRefreshTimer = setInterval(
-      () => this.refresh('EPG refresh failed:'),
-      CONFIG.EPG_REFRESH_INTERVAL,
-    );
+    this.epgRefreshTimer = setInterval(() => this.refresh(), CONFIG.EPG_REFRESH_INTERVAL);
   }
 
   /** Until the next `startEpgRefresh` nothing is loaded. */
@@ -65,7 +56,7 @@ export class GuideUpdates {
     }, CONFIG.EPG.CHANNEL_CHANGE_RELOAD_DELAY);
   }
 
-  private refresh(failure: string): void {
+  refresh(failure = 'EPG refresh failed:'): void {
     epgStore.refresh(this.refreshEpgDependentViews).catch((error) => logger.error(failure, error));
   }
 }

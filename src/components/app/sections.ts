@@ -6,6 +6,7 @@ import { createLogger } from '../../services/log/logger';
 import { usageEvents } from '../../services/reporting/usage-events';
 import { type PlaylistSource, sourceDisplayName } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
+import type { SearchView } from '../search/search-view';
 import type { App } from './app';
 import type { ViewName } from './views';
 import { activeXtreamAccount, xtreamAccounts } from './xtream-accounts';
@@ -110,41 +111,40 @@ export class Sections {
     const { views, screens } = this.app;
     screens.channelList.deactivate();
     views.shown.view.clearFocusRing?.(); // a click on the search icon leaves the view's last row marked
-    if (views.shown.view !== screens.search) this.viewBeforeSearch = views.top;
-    watchOpening(screens.search.open(activeXtreamAccount()), 'Search open failed', 'search');
+    if (views.shown !== views.entries.search) this.viewBeforeSearch = views.top;
+    watchOpening(this.search.open(activeXtreamAccount()), 'Search open failed', 'search');
   }
 
   handleSearchQuery(text: string): void {
-    const { views, screens } = this.app;
+    const { views } = this.app;
     const hasText = text.trim() !== '';
     this.lastSearchQuery = text;
-    if (hasText && !screens.search.isActive) this.switchSection('search');
-    screens.search.scheduleQuery(text);
-    const showsResults = views.shown.view === screens.search;
+    if (hasText && !this.search.isActive) this.switchSection('search');
+    this.search.scheduleQuery(text);
+    const showsResults = views.shown === views.entries.search;
     if (hasText && !showsResults) views.showView('search');
     else if (!hasText && showsResults) views.showView(this.viewBeforeSearch ?? 'channels');
   }
 
   handleSearchClose(): void {
-    const { views, screens } = this.app;
-    screens.search.deactivate();
-    void screens.search.setQuery('');
+    const { views } = this.app;
+    this.search.deactivate();
+    void this.search.setQuery('');
     views.showView(this.viewBeforeSearch ?? 'channels');
     this.viewBeforeSearch = null;
   }
 
   /** Asks for the same text in another account. */
   repeatSearch(account: PlaylistSource): void {
-    const { search } = this.app.screens;
-    const repeated = search.open(account).then(() => search.setQuery(this.lastSearchQuery));
+    const repeated = this.search.open(account).then(() => this.search.setQuery(this.lastSearchQuery));
     watchOpening(repeated, 'Search reopen failed', 'search_reopen');
   }
 
   // The settings
 
   rememberSettingsOrigin(): void {
-    const { home, shown } = this.app.views;
-    if (shown.view !== this.app.screens.settings) this.viewBeforeSettings = home;
+    const { home, shown, entries } = this.app.views;
+    if (shown !== entries.settings) this.viewBeforeSettings = home;
   }
 
   returnFromSettings(): void {
@@ -161,6 +161,10 @@ export class Sections {
     views.shown.view.resumeSession?.();
   }
 
+  private get search(): SearchView {
+    return this.app.views.entries.search.view;
+  }
+
   private showTitle(
     account: PlaylistSource,
     kind: CatalogKind,
@@ -170,7 +174,7 @@ export class Sections {
     const { views, screens } = this.app;
     screens.tabBar.blur();
     views.showView(kind);
-    return screens[kind].openGroupItem(account, group, onBack);
+    return views.entries[kind].view.openGroupItem(account, group, onBack);
   }
 
   private stopPreview(): void {

@@ -44,7 +44,6 @@ export async function onSettingsSaved(app: App, result: SettingsResult): Promise
 function editChannels({ views, screens }: App): void {
   screens.tabBar.setActive('live');
   views.showView('channels');
-  screens.channelList.render();
   screens.channelList.enterEditMode(ALL_CHANNELS);
 }
 
@@ -82,7 +81,6 @@ function showLiveList(app: App, hasNewSettings: boolean): void {
     app.guide.applyDisplayTz();
     for (const { view } of app.views.all) view.resetDay?.();
   }
-  app.screens.channelList.render();
   app.views.showView('channels');
 }
 

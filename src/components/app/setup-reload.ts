@@ -67,9 +67,9 @@ export class SetupReload {
   /** The viewer watches, searches or looks at something that a reload would take away. */
   shouldDeferSetupReload(): boolean {
     const { views, screens } = this.app;
-    const { player, search, tabBar } = screens;
-    const isBusy = player.isMini() || player.isFullscreenLive() || search.isActive || tabBar.searchOpen;
-    return isBusy || !views.shown.allowsReload;
+    const { player, tabBar } = screens;
+    const isSearching = views.entries.search.view.isActive || tabBar.searchOpen;
+    return player.isMini() || player.isFullscreenLive() || isSearching || !views.shown.allowsReload;
   }
 
   private async reloadFromDeviceSetup(): Promise<void> {

@@ -5,7 +5,7 @@ import type { TabBar, TabSection } from '../tab-bar/tab-bar';
 import { setTabBarBackdrop } from '../toolkit/bar-backdrop';
 import { hideElement, showElement } from '../toolkit/elements';
 import type { ViewEntry } from './app-view';
-import type { ViewName } from './views';
+import type { ViewEntries, ViewName } from './views';
 
 /** The open views, the top one last. The player lies over the view it was opened from; any other view stands alone. */
 export function stackWith(stack: readonly ViewName[], view: ViewName): readonly ViewName[] {
@@ -17,7 +17,7 @@ export class ViewStack {
   private stack: readonly ViewName[] = ['channels'];
 
   constructor(
-    readonly entries: Readonly<Record<ViewName, ViewEntry>>,
+    readonly entries: ViewEntries,
     private readonly tabBar: Pick<TabBar, 'searchOpen' | 'setShown' | 'setActive'>,
   ) {}
 

@@ -1,124 +1,121 @@
-/** Every view of the page, each in one entry. The order is that of the tabs. */
+/**
+ * Every view of the page, each in one entry that builds it and says what the application must know of it. A new view
+ * needs its element in the page, its entry here and a place in the table.
+ */
 
 import type { CatalogKind } from '../../services/catalog/catalog-index';
+import { CatalogView } from '../catalog/catalog-view';
+import { EpgGrid } from '../guide/epg-grid';
+import type { ChannelList } from '../live/channel-list';
+import { ReminderManager } from '../reminders/reminder-manager';
+import { SearchView } from '../search/search-view';
+import { SettingsView } from '../settings/settings-view';
 import { pageElement } from '../toolkit/elements';
 import type { App } from './app';
 import type { ViewEntry } from './app-view';
 import { PlayerView } from './player-view';
 import { watchOpening } from './sections';
+import { onSettingsSaved } from './settings-answer';
 import { activeXtreamAccount } from './xtream-accounts';
 
-export type ViewName = keyof ReturnType<typeof viewEntries>;
+export type ViewEntries = ReturnType<typeof viewEntries>;
+export type ViewName = keyof ViewEntries;
 
+/** Their tabs stand in this order. */
 export function viewEntries(app: App) {
-  const { channelList, epgGrid, search, settings, reminderManager } = app.screens;
-  const player = new PlayerView(app.screens, {
-    onToggleFavorite: () => app.playback.togglePlayingFavorite(),
-  });
-  let remindersOrigin: ViewName = 'settings';
   return {
-    channels: {
-      view: channelList,
-      container: pageElement('view-channels'),
-      tab: { id: 'live', labelKey: 'nav.live' },
-      takesNumbers: true,
-      allowsReload: true,
-      open() {
-        app.views.showView('channels');
-        channelList.render();
-        app.setupReload.flushPendingSetupReload();
-      },
-      back() {
-        if (app.welcomeFlow.isFirstVisit) app.welcomeFlow.openWelcome();
-        else if (!channelList.handleBack() && !app.sections.focusTabBar()) app.exit.backToExit();
-      },
-      onShown() {
-        app.loader.showProgress(true);
-        if (app.screens.tabBar.focused) channelList.render();
-        else channelList.highlightEntryPoint();
-      },
-      onHidden() {
-        app.loader.showProgress(false);
-        channelList.deactivate();
-      },
-      onProgrammes: () => channelList.render(),
-    },
-    player: {
-      view: player,
-      container: pageElement('view-player'),
-      takesNumbers: true,
-      onHidden: () => player.forgetPointer(),
-    },
-    epg: {
-      view: epgGrid,
-      container: pageElement('view-epg'),
-      tab: { id: 'epg', labelKey: 'nav.epg' },
-      colourKey: 'red',
-      promptName: 'epg_prompt',
-      open: () => app.guide.openEpg(),
-      back() {
-        app.screens.tabBar.setActive('live');
-        channelList.render();
-        app.views.showView('channels');
-      },
-      onProgrammes: () => epgGrid.render(),
-    },
-    movies: catalogEntry(app, 'movies'),
-    series: catalogEntry(app, 'series'),
-    search: {
-      view: search,
-      container: pageElement('view-search'),
-      tab: { id: 'search', labelKey: 'nav.search' },
-      leadsBack: true,
-      open: () => app.sections.openSearch(),
-      onAccountChanged: (account) => app.sections.repeatSearch(account),
-    },
-    settings: {
-      view: settings,
-      container: pageElement('view-settings'),
-      tab: { id: 'settings', labelKey: 'nav.settings' },
-      colourKey: 'blue',
-      allowsReload: true,
-      promptName: 'settings_prompt',
-      open() {
-        app.sections.rememberSettingsOrigin();
-        settings.render();
-        app.views.showView('settings');
-      },
-      back() {
-        if (!settings.dismissDropdown()) app.sections.returnFromSettings();
-      },
-      onShown: () => settings.startPairing(),
-      onHidden: () => settings.stopPairing(),
-      onSetupFinished() {
-        settings.render(); // else saving the page would bring the old answers back
-        settings.focusRunSetup();
-      },
-    },
-    reminders: {
-      view: reminderManager,
-      container: pageElement('view-reminders'),
-      promptName: 'reminder_manager_prompt',
-      open() {
-        remindersOrigin = app.views.top;
-        app.views.showView('reminders');
-        reminderManager.open();
-      },
-      back() {
-        app.views.showView(remindersOrigin);
-        app.views.shown.view.focusReminderEntry?.();
-      },
-      onRemindersChanged: () => reminderManager.open(),
-    },
-  } satisfies Record<string, ViewEntry>;
+    channels: liveList(app),
+    player: fullScreen(app),
+    epg: guide(app),
+    movies: catalog(app, 'movies'),
+    series: catalog(app, 'series'),
+    search: searchResults(app),
+    settings: settings(app),
+    reminders: reminders(app),
+  };
 }
 
-function catalogEntry(app: App, kind: CatalogKind): ViewEntry {
-  const view = app.screens[kind];
-  const name = kind === 'movies' ? 'Movies' : 'Series';
+function liveList(app: App): ViewEntry<ChannelList> {
+  const { channelList, tabBar } = app.screens;
+  return {
+    view: channelList,
+    container: pageElement('view-channels'),
+    tab: { id: 'live', labelKey: 'nav.live' },
+    takesNumbers: true,
+    allowsReload: true,
+    open() {
+      app.views.showView('channels');
+      app.setupReload.flushPendingSetupReload();
+    },
+    back() {
+      if (app.welcomeFlow.isFirstVisit) app.welcomeFlow.openWelcome();
+      else if (!channelList.handleBack() && !app.sections.focusTabBar()) app.exit.backToExit();
+    },
+    onShown() {
+      app.loader.showProgress(true);
+      if (tabBar.focused) channelList.render();
+      else channelList.highlightEntryPoint();
+    },
+    onHidden() {
+      app.loader.showProgress(false);
+      channelList.deactivate();
+    },
+    onProgrammes: () => channelList.render(),
+  };
+}
+
+function fullScreen(app: App): ViewEntry<PlayerView> {
+  const view = new PlayerView(app.screens, {
+    onToggleFavorite: () => app.playback.togglePlayingFavorite(),
+  });
   return {
     view,
-    container: pageElement(`view-${kind}`),
+    container: pageElement('view-player'),
+    takesNumbers: true,
+    onHidden: () => view.forgetPointer(),
+  };
+}
+
+function guide(app: App): ViewEntry<EpgGrid> {
+  const container = pageElement('view-epg');
+  const view = new EpgGrid(container, { onRevealTabBar: () => app.screens.tabBar.focus() });
+  return {
+    view,
+    container,
+    tab: { id: 'epg', labelKey: 'nav.epg' },
+    colourKey: 'red',
+    promptName: 'epg_prompt',
+    open() {
+      app.views.showView('epg');
+      app.guide.applyDisplayTz();
+      app.guide.refresh();
+    },
+    back() {
+      app.screens.tabBar.setActive('live');
+      app.views.showView('channels');
+    },
+    onProgrammes: () => view.render(),
+  };
+}
+
+function catalog(app: App, kind: CatalogKind): ViewEntry<CatalogView> {
+  const { tabBar, player } = app.screens;
+  const container = pageElement(`view-${kind}`);
+  const name = kind === 'movies' ? 'Movies' : 'Series';
+  const view = new CatalogView(container, kind, {
+    onRevealTabBar: () => tabBar.focus(),
+    tabBarFocused: () => tabBar.focused,
+    onBack: () => tabBar.focus(true),
+    onPlayVod(request) {
+      app.views.showView('player');
+      player.playVod({ ...request, onBack: () => app.views.showView(kind) });
+    },
+    onOpenCatalogTitle: (account, titleKind, group, onBack) =>
+      app.sections.openCatalogTitle(account, titleKind, group, onBack),
+  });
+  return {
+    view,
+    container,
     tab: { id: kind, labelKey: `nav.${kind}`, needsAccount: true },
     hasBackdrop: true,
     open() {
@@ -128,5 +125,82 @@ function catalogEntry(app: App, kind: CatalogKind): ViewEntry {
     },
     onAccountChanged: (account) =>
       watchOpening(view.open(account), `${name} reopen failed`, `${kind}_reopen`),
+  };
+}
+
+function searchResults(app: App): ViewEntry<SearchView> {
+  const { tabBar } = app.screens;
+  const container = pageElement('view-search');
+  const view = new SearchView(container, {
+    onRevealTabBar: () => tabBar.focus(),
+    tabBarFocused: () => tabBar.focused,
+    onBack: () => app.sections.goLive(),
+    onPlayChannel(index, catchup) {
+      tabBar.blur();
+      app.playback.playChannel(index, catchup);
+    },
+    onOpenMovie: (account, group) => app.sections.openFoundTitle(account, 'movies', group),
+    onOpenSeries: (account, group) => app.sections.openFoundTitle(account, 'series', group),
+  });
+  return {
+    view,
+    container,
+    tab: { id: 'search', labelKey: 'nav.search' },
+    leadsBack: true,
+    open: () => app.sections.openSearch(),
+    onAccountChanged: (account) => app.sections.repeatSearch(account),
+  };
+}
+
+function settings(app: App): ViewEntry<SettingsView> {
+  const container = pageElement('view-settings');
+  const view = new SettingsView(container, {
+    onSave: (result) => onSettingsSaved(app, result),
+    onManageReminders: () => app.views.open('reminders'),
+    onRunSetup: () => void app.screens.firstRunSetup.start(true),
+    onPhoneSource: (payload) => app.setupReload.addPhoneSource(payload),
+  });
+  return {
+    view,
+    container,
+    tab: { id: 'settings', labelKey: 'nav.settings' },
+    colourKey: 'blue',
+    allowsReload: true,
+    promptName: 'settings_prompt',
+    open() {
+      app.sections.rememberSettingsOrigin();
+      view.render();
+      app.views.showView('settings');
+    },
+    back() {
+      if (!view.dismissDropdown()) app.sections.returnFromSettings();
+    },
+    onShown: () => view.startPairing(),
+    onHidden: () => view.stopPairing(),
+    onSetupFinished() {
+      view.render(); // else saving the page would bring the old answers back
+      view.focusRunSetup();
+    },
+  };
+}
+
+function reminders(app: App): ViewEntry<ReminderManager> {
+  const container = pageElement('view-reminders');
+  const view = new ReminderManager(container);
+  let origin: ViewName = 'settings';
+  return {
+    view,
+    container,
+    promptName: 'reminder_manager_prompt',
+    open() {
+      origin = app.views.top;
+      app.views.showView('reminders');
+      view.open();
+    },
+    back() {
+      app.views.showView(origin);
+      app.views.shown.view.focusReminderEntry?.();
+    },
+    onRemindersChanged: () => view.open(),
   };
 }

@@ -31,7 +31,7 @@ export class WelcomeFlow {
 
   /** Setup is over: the start section opens. */
   finishWelcome(): void {
-    const { screens, sections, guide } = this.app;
+    const { screens, sections, views } = this.app;
     screens.welcome.hide();
     const startSection = StorageService.getStartupSection();
     const hasXtream = hasXtreamSource();
@@ -40,9 +40,7 @@ export class WelcomeFlow {
     } else if (hasXtream && channelStore.channels.length === 0) {
       sections.switchSection('movies');
     } else if (startSection === 'epg') {
-      guide.openEpg();
-    } else {
-      screens.channelList.render();
+      views.open('epg');
     }
   }
 
@@ -89,7 +87,7 @@ export class WelcomeFlow {
     const { screens, views } = this.app;
     screens.welcome.hide();
     views.open('settings');
-    screens.settings.focusFirstSource();
+    views.entries.settings.view.focusFirstSource();
   }
 
   /** Back: out of the application, or to the settings, where one more source was to be added. */

@@ -30,8 +30,8 @@ const PAGES: Record<CatalogKind, { glyph: string; title: MessageKey; text: Messa
 export class CatalogView implements AppView {
   constructor(
     private readonly container: HTMLElement,
-    private readonly handlers: CatalogViewHandlers,
     private readonly kind: CatalogKind,
+    private readonly handlers: CatalogViewHandlers,
   ) {}
 
   async open(_account: PlaylistSource): Promise<void> {

@@ -37,7 +37,6 @@ beforeEach(async () => {
     onStopPreview: stopPreview,
     onPreviewLayout: layOut,
     onReload: () => {},
-    onChannelsChanged: () => {},
     onEpgMappingChanged: () => {},
     onEpgOffsetChanged: () => {},
   });

@@ -39,8 +39,7 @@ export interface ChannelListHandlers {
   /** The place of the picture has moved. */
   onPreviewLayout(): void;
   onReload(): void;
-  /** The viewer has changed which channels there are, or the guide of one. */
-  onChannelsChanged(): void;
+  /** The viewer has changed the guide of a channel. */
   onEpgMappingChanged(): void;
   onEpgOffsetChanged(): void;
   /** Without an editor, the list offers nothing that needs one. */
@@ -73,7 +72,6 @@ export class ChannelList implements AppView {
     private readonly handlers: ChannelListHandlers,
   ) {
     const { selection } = this;
-    const { onChannelsChanged } = handlers;
     const navigator = new SpatialNavigator(container, (element) => this.onFocusChange(element));
     const editor = handlers.createEditor?.(container, navigator, this.editorHooks()) ?? null;
     const preview = new LivePreview({
@@ -92,7 +90,6 @@ export class ChannelList implements AppView {
       },
       onEdit: () => (editor?.isChannelEditing ? editor.exitEditMode() : this.enterEditMode()),
       onReload: handlers.onReload,
-      onChannelsChanged,
       onAnswered: () => this.focus.focusActionColumn(),
       focusedChannel: () => Number(navigator.focused?.dataset.channelIndex ?? -1),
     });
@@ -449,9 +446,8 @@ export class ChannelList implements AppView {
 
   private editorHooks(): ListEditorHooks {
     const { selection } = this;
-    const { onChannelsChanged, onEpgMappingChanged, onEpgOffsetChanged } = this.handlers;
+    const { onEpgMappingChanged, onEpgOffsetChanged } = this.handlers;
     return {
-      onChannelsChanged,
       onEpgMappingChanged,
       onEpgOffsetChanged,
       render: () => this.render(),

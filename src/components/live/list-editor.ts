@@ -51,7 +51,6 @@ export interface ListEditorHooks {
   render(): void;
   /** One row up or down in the group rail or the channel column; false at its end. */
   moveListFocus(delta: 1 | -1): boolean;
-  onChannelsChanged(): void;
   onEpgMappingChanged(): void;
   onEpgOffsetChanged(): void;
   getCurrentGroup(): string;

@@ -48,7 +48,6 @@ export interface LiveActionsHandlers {
   onShowGroup(id: string): void;
   onEdit(): void;
   onReload(): void;
-  onChannelsChanged(): void;
   /** A question has its answer: the focus returns to the button. */
   onAnswered(): void;
   /** The channel of the focused row, or -1. */
@@ -171,7 +170,7 @@ export class LiveActions {
       ...liveCountriesPickerConfig(StorageService.getLiveCountries()),
       onDone: (choice, changed) => {
         this.handlers.onAnswered();
-        if (changed) void channelStore.setLiveCountries(choice).then(() => this.handlers.onChannelsChanged());
+        if (changed) void channelStore.setLiveCountries(choice);
       },
     });
   }

@@ -28,7 +28,6 @@ function region(id: string, country: string, channelCount: number): LiveRegion {
 function start(regions: LiveRegion[], sections: StartupSection[]): void {
   vi.spyOn(channelStore, 'getLiveRegions').mockReturnValue(regions);
   setup = new FirstRunSetup({
-    onChannelsChanged: () => {},
     onFinished: () => finished++,
     startupSections: () => sections,
   });

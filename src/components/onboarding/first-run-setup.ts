@@ -16,8 +16,6 @@ import {
 } from './picker-configs';
 
 export interface FirstRunSetupHandlers {
-  /** Another choice of countries is in place. */
-  onChannelsChanged(): void;
   onFinished(): void;
   /** The sections that the application could open with. */
   startupSections(): readonly StartupSection[];
@@ -100,7 +98,7 @@ export class FirstRunSetup {
       ask: () => liveCountriesPickerConfig(StorageService.getLiveCountries() ?? homeRegion()),
       answer: (selection) => {
         // The next question doesn't wait for the list.
-        void channelStore.setLiveCountries(selection).then(() => this.handlers.onChannelsChanged());
+        void channelStore.setLiveCountries(selection);
       },
     };
   }

@@ -166,7 +166,9 @@ export class LivePlayback {
   syncCurrentIndex(): void {
     const { state } = this;
     if (!state.currentChannel) return;
-    state.currentIndex = channelStore.indexOf(state.currentChannel);
+    const index = channelStore.indexOf(state.currentChannel);
+    // a list that was loaded anew holds the channel as another object
+    state.currentIndex = index < 0 ? channelStore.indexOfKey(streamKey(state.currentChannel)) : index;
     if (state.currentIndex >= 0) state.currentIndexAnchor = state.currentIndex;
     this.context.onTvPlaybackChanged(state.currentIndex, this.getCurrentCatchupStart());
   }

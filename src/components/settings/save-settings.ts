@@ -23,7 +23,6 @@ export interface PageState {
   guideOffsets: Readonly<Record<string, number>>;
   /** Null when the page shows no choice. */
   subtitleLanguages: readonly string[] | null;
-  onChannelsChanged: () => void;
 }
 
 /** Null when the sources or the guide address could not be stored: then everything is as it was, the page too. */
@@ -49,7 +48,7 @@ export function saveSettings(state: PageState): 'apply' | 'reload' | null {
   for (const change of changes) if (!loading.includes(change)) change.store();
   const consequences = new Set(changes.map(({ follows }) => follows));
   if (consequences.has('usage')) usageEvents.discard();
-  if (consequences.has('channels')) applyChannelSettings(state.onChannelsChanged);
+  if (consequences.has('channels')) channelStore.applyCustomization();
   if (state.subtitleLanguages) saveSubtitleLanguages(state.subtitleLanguages);
   const hasOtherOffsets = saveGuideOffsets(state.guideOffsets, guideUrl);
 
@@ -60,8 +59,8 @@ export function saveSettings(state: PageState): 'apply' | 'reload' | null {
 }
 
 /** Before the channel editor opens: whether hidden channels are listed must already hold there. */
-export function saveShowHidden(page: HTMLElement, onChannelsChanged: () => void): void {
-  if (changeOf(SETTINGS.ShowHiddenChannels, page)?.store()) applyChannelSettings(onChannelsChanged);
+export function saveShowHidden(page: HTMLElement): void {
+  if (changeOf(SETTINGS.ShowHiddenChannels, page)?.store()) channelStore.applyCustomization();
 }
 
 interface Change {
@@ -88,11 +87,6 @@ function saveSubtitleLanguages(languages: readonly string[]): void {
   if (languages.join() !== StorageService.getSubtitleLanguagePriority().join()) {
     StorageService.setSubtitleLanguagePriority(languages);
   }
-}
-
-function applyChannelSettings(onChannelsChanged: () => void): void {
-  channelStore.applyCustomization();
-  onChannelsChanged();
 }
 
 /** True when other corrections hold now. What is filed under a programme's time moves along with it. */

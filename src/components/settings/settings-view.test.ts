@@ -44,7 +44,6 @@ beforeEach(() => {
   results = [];
   view = new SettingsView(page, {
     onSave: (result) => results.push(result),
-    onChannelsChanged: () => {},
     onManageReminders: () => {},
     onRunSetup: () => {},
     onPhoneSource: () => {},

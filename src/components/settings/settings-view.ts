@@ -36,8 +36,6 @@ import { DataTools } from './tools';
 export interface SettingsHandlers {
   /** The page is left, or something that it changed at once wants the application to follow. */
   onSave(result: SettingsResult): unknown;
-  /** The channel list was made anew. */
-  onChannelsChanged(): void;
   onManageReminders(): void;
   onRunSetup(): void;
   onPhoneSource(payload: PairingPayload): void;
@@ -70,7 +68,7 @@ export class SettingsView implements AppView {
     'audio-languages': () => this.chooseAudioLanguages(),
     'manage-reminders': () => this.handlers.onManageReminders(),
     'edit-channel-list': () => {
-      saveShowHidden(this.container, this.handlers.onChannelsChanged);
+      saveShowHidden(this.container);
       this.handlers.onSave('edit-channels');
     },
   };
@@ -260,7 +258,6 @@ export class SettingsView implements AppView {
       drawnSources: this.pieces.sources.drawn,
       guideOffsets: this.pieces.corrections.offsets,
       subtitleLanguages: this.pieces.subtitles.read(),
-      onChannelsChanged: this.handlers.onChannelsChanged,
     });
     if (result) this.handlers.onSave(result);
   }
@@ -271,10 +268,9 @@ export class SettingsView implements AppView {
       liveCountriesPickerConfig(StorageService.getLiveCountries()),
       (selection, changed) => {
         if (!changed) return;
-        void channelStore.setLiveCountries(selection).then(() => {
-          this.handlers.onChannelsChanged();
-          this.showText('#live-countries', countriesSummary());
-        });
+        void channelStore
+          .setLiveCountries(selection)
+          .then(() => this.showText('#live-countries', countriesSummary()));
       },
     );
   }
