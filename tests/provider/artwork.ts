@@ -1,7 +1,7 @@
 /** Logos and posters, drawn as SVG when they are asked for. */
 
+import { xmlText } from './guide.ts';
 import { BRANDS, type Brand, type Station } from './line-up.ts';
-import { xmlText } from './xml-text.ts';
 
 const EMBLEMS: Record<Brand, string> = {
   news: '<circle cx="100" cy="88" r="44"/><path d="M56 88h88M100 44c-26 24-26 64 0 88M100 44c26 24 26 64 0 88" stroke="#0008" stroke-width="7" fill="none"/>',

@@ -1,7 +1,6 @@
 /** The programme guide (XMLTV) around the present, and the archive tables of single channels. */
 
 import { BRANDS, type Brand, STATIONS, type Station } from './line-up.ts';
-import { xmlText } from './xml-text.ts';
 
 export interface Programme {
   start: Date;
@@ -141,4 +140,9 @@ export function xmltv(origin: string, now: number): string {
 
 function stamp(date: Date): string {
   return `${date.toISOString().slice(0, 19).replace(/[-:T]/g, '')} +0000`;
+}
+
+/** Text for use inside XML elements and attributes. */
+export function xmlText(text: string): string {
+  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }

@@ -1,8 +1,8 @@
 /** Playlist texts: the account's channels, HLS playlists, and lists of any length for measuring. */
 
-import { type Account, credentialPath, credentialQuery } from './account.ts';
 import { STATIONS, type Station } from './line-up.ts';
 import { SEGMENT_SECONDS, segmentNumber, segmentTime } from './live-media.ts';
+import { type Account, credentialPath, credentialQuery } from './xtream-api.ts';
 
 /** The live channels. `output` is the form of their addresses: `ts` or `m3u8`. */
 export function channelPlaylist(origin: string, account: Account, output: string): string {

@@ -1,12 +1,12 @@
 /** Takes each request of the sample provider through log, account check, routes and answers. */
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { Account } from './account.ts';
 import type { Answer, AnswerTable } from './answers.ts';
 import { PairingRelay } from './pairing-relay.ts';
 import { allowPreflight, type Reply, sendReply } from './reply.ts';
 import type { LoggedRequest, RequestLog } from './request-log.ts';
 import { findReply } from './routes.ts';
+import type { Account } from './xtream-api.ts';
 
 export interface ProviderContext {
   account: Account & { maxStreams: number };

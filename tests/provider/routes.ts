@@ -2,7 +2,6 @@
 
 import { existsSync, readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
-import { type Account, isAccount } from './account.ts';
 import { poster, stationLogo } from './artwork.ts';
 import {
   type DashChannel,
@@ -17,9 +16,8 @@ import { FILMS, SERIES } from './library.ts';
 import { findStation, type Quality } from './line-up.ts';
 import { archiveStream, liveStream, SEGMENT_SECONDS, segmentBytes } from './live-media.ts';
 import { channelPlaylist, hlsArchive, hlsLive, hlsMaster, manyChannels } from './playlists.ts';
-import { fromWallClock } from './provider-clock.ts';
 import type { Reply } from './reply.ts';
-import { accountAnswer } from './xtream-api.ts';
+import { type Account, accountAnswer, fromWallClock, isAccount } from './xtream-api.ts';
 
 export interface RouteRequest {
   url: URL;

@@ -1,6 +1,5 @@
 /** The account interface (player_api.php): loosely typed JSON, as such servers send it. */
 
-import type { Account } from './account.ts';
 import { schedule } from './guide.ts';
 import {
   type Category,
@@ -12,7 +11,33 @@ import {
   type Series,
 } from './library.ts';
 import { findStation, STATIONS } from './line-up.ts';
-import { toWallClock, ZONE } from './provider-clock.ts';
+
+export interface Account {
+  username: string;
+  password: string;
+}
+
+export function credentialQuery({ username, password }: Account): string {
+  return `username=${encodeURIComponent(username)}&password=${encodeURIComponent(password)}`;
+}
+
+/** `alice/s3cret`, as stream addresses have it. */
+export function credentialPath({ username, password }: Account): string {
+  return `${encodeURIComponent(username)}/${encodeURIComponent(password)}`;
+}
+
+export function isAccount(account: Account, username: string | null, password: string | null): boolean {
+  return username === account.username && password === account.password;
+}
+
+/** The provider keeps its own local time, and names past programmes in it. */
+const ZONE = 'Europe/Berlin';
+
+const wallClock = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: ZONE,
+  dateStyle: 'short',
+  timeStyle: 'medium',
+});
 
 const LIVE_GROUPS = [...new Set(STATIONS.map(({ group }) => group))];
 const DAY = 24 * 3600_000;
@@ -193,4 +218,17 @@ function seriesInfo(origin: string, id: string): unknown {
     info: { name: series.title, cover: `${origin}/poster/${series.id}.svg`, ...aboutSeries(series) },
     episodes: Object.fromEntries(seasons.map((season) => [String(season), rows(season)])),
   };
+}
+
+/** `2026-03-05 08:07:00` */
+function toWallClock(at: number): string {
+  return wallClock.format(at);
+}
+
+/** The moment that `2026-03-05:08-07` names, or NaN. */
+export function fromWallClock(text: string): number {
+  const [, date, hour, minute] = /^(\d{4}-\d\d-\d\d):(\d\d)-(\d\d)$/.exec(text) ?? [];
+  const asUtc = Date.parse(`${date}T${hour}:${minute}:00Z`);
+  const offset = Date.parse(`${toWallClock(asUtc).replace(' ', 'T')}Z`) - asUtc;
+  return asUtc - offset;
 }
