@@ -85,8 +85,8 @@ export function parseChannelName(name: string, group = ''): ChannelNameParts {
 }
 
 function splitPrefix(name: string): { prefixName: string; body: string; text: string } {
-  const [bar = '', country = ''] = BAR_PREFIX.exec(name) ?? [];
-  if (isCountryCode(country.toUpperCase()) && bar.length < name.length) {
+  const [bar = '', country = ''] = (name.includes('|') && BAR_PREFIX.exec(name)) || [];
+  if (country && isCountryCode(country.toUpperCase()) && bar.length < name.length) {
     const body = normalizeChannelText(name.slice(bar.length));
     return { prefixName: country.toUpperCase(), body, text: body };
   }

@@ -18,14 +18,13 @@ export function versionChoices(stored: Readonly<Record<string, string>>): Versio
 
 /** Adds the group's name to labels that occur in several groups, and a number where that doesn't help. */
 export function disambiguateVersionLabels(versions: readonly ChannelVersion[]): void {
-  if (versions.length < 2) return;
+  if (new Set(versions.map(({ label }) => label)).size === versions.length) return;
   const groups = new Map<string, Set<string>>();
   for (const { label, groupName } of versions) {
     const known = groups.get(label);
     if (known) known.add(groupName);
     else groups.set(label, new Set([groupName]));
   }
-  if (groups.size === versions.length) return;
   for (const version of versions) {
     const group = groups.get(version.label)!.size > 1 ? shortGroupName(version.groupName) : '';
     if (group) version.label = `${version.label} · ${group}`.slice(0, MAX_VERSION_LABEL);
