@@ -85,7 +85,7 @@ test('names that are markup show as text, wherever they stand', async () => {
   await app.playing('full screen');
   await sees('#player-osd');
   await app.press('back', 'left');
-  await sees('.sidebar-row');
+  await sees('#player-sidebar .channel-row');
   await app.press('left');
   await sees('.sidebar-group');
   await app.press('green');

@@ -31,9 +31,9 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
   await app.playing('full screen');
   expect(provider.log.entries.some(({ search }) => search === '?copy=25000')).toBe(true);
   await app.press('back', 'left'); // Back puts the display away, which would take Left for a seek
-  await app.see('.sidebar-row.playing.focused:has-text("Channel 25000")');
+  await app.see('#player-sidebar .channel-row.playing.focused:has-text("Channel 25000")');
   await app.page.locator('.sidebar-search input').click();
-  expect(await costOfTyping(app, '3100', '.sidebar-name')).toBeLessThan(100);
+  expect(await costOfTyping(app, '3100', '#player-sidebar .channel-name')).toBeLessThan(100);
   await app.press('Escape');
 
   await app.press('left', 'left');
@@ -46,7 +46,7 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
   await app.press('ok', 'down', 'ok');
   await app.playing('full screen');
   await app.press('channelUp', 'back', 'left');
-  await app.see('.sidebar-row.playing.focused:has-text("Channel 860")');
+  await app.see('#player-sidebar .channel-row.playing.focused:has-text("Channel 860")');
 
   await app.restart();
   await app.see('50000 channels');

@@ -92,12 +92,12 @@ export function assemblePlayer(hooks: PlayerHooks) {
     },
     replaceElement: () => media.renewElement(),
   });
-  const sources = {
+  const played = {
     getVideoElement: () => state.videoEl,
     getChannel: () => state.currentChannel,
     getVod: () => state.vod,
   };
-  const tracks = new TrackController(pipeline, sources, showToast);
+  const tracks = new TrackController(pipeline, played, showToast);
 
   const osd: PlayerOsd = new PlayerOsd(container, {
     onChange(listener) {

@@ -71,6 +71,9 @@ export class FakeLoader implements StreamLoader {
   liveStart(): null {
     return null;
   }
+  liveDelay(): number {
+    return 0;
+  }
   drmLabel(): '' {
     return '';
   }

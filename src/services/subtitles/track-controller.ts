@@ -43,7 +43,8 @@ export interface EngineTracks {
   setMseSubtitleTrack(index: number): boolean;
 }
 
-export interface TrackSources {
+/** What plays now. */
+export interface PlayedItem {
   getVideoElement(): HTMLVideoElement | null;
   getChannel(): Channel | null;
   getVod(): VodPlayback | null;
@@ -73,7 +74,7 @@ const STYLES: readonly SubtitleStyle[] = ['default', 'black', 'yellow'];
 export class TrackController {
   constructor(
     private readonly pipeline: EngineTracks,
-    private readonly sources: TrackSources,
+    private readonly played: PlayedItem,
     private readonly notify: (text: string) => void,
   ) {}
 
@@ -134,7 +135,7 @@ export class TrackController {
 
   /** A film's own tracks; live streams have theirs in the engine. */
   applyNativeSubtitleSelection(): void {
-    const item = this.sources.getVod();
+    const item = this.played.getVod();
     if (!item || this.pipeline.isMseActive()) return;
     this.applySubtitleDefault(this.wantedSubtitleLanguages(item));
   }
@@ -190,14 +191,14 @@ export class TrackController {
 
   private audioOptions(): TrackOption[] {
     if (this.pipeline.isMseActive()) return this.pipeline.mseAudioOptions();
-    const options = nativeAudioOptions(this.sources.getVideoElement()?.audioTracks ?? []);
+    const options = nativeAudioOptions(this.played.getVideoElement()?.audioTracks ?? []);
     return options.map((option) => ({ ...option, name: option.name.replace(MUXER_NAME, '') }));
   }
 
   private subtitleOptions(): TrackOption[] {
     if (this.pipeline.isMseActive()) return this.pipeline.mseSubtitleOptions();
-    const video = this.sources.getVideoElement();
-    return video && this.sources.getVod() ? textTrackOptions(video.textTracks) : [];
+    const video = this.played.getVideoElement();
+    return video && this.played.getVod() ? textTrackOptions(video.textTracks) : [];
   }
 
   private applyAudioDefault(): void {
@@ -211,7 +212,7 @@ export class TrackController {
   private chooseAudio(options: readonly TrackOption[]): number {
     const saved = StorageService.getAudioPref(this.preferenceKey(), this.legacyPreferenceKey());
     if (options.some((option) => matchesTrackChoice(option, saved))) return pickAudioOption(options, saved);
-    const item = this.sources.getVod();
+    const item = this.played.getVod();
     if (!item) return pickAudioOption(options);
     const spoken = StorageService.getAudioLanguages() ?? StorageService.getSubtitleLanguagePriority();
     const inLanguage = pickByLanguagePriority(options, [item.originalLanguage ?? '', ...spoken]);
@@ -221,7 +222,7 @@ export class TrackController {
   /** False when the track can't be played. */
   private playAudio(index: number): boolean {
     if (this.pipeline.isMseActive()) return this.pipeline.setMseAudioTrack(index);
-    const tracks = Array.from(this.sources.getVideoElement()?.audioTracks ?? []);
+    const tracks = Array.from(this.played.getVideoElement()?.audioTracks ?? []);
     if (!tracks[index]) return false;
     tracks[index].enabled = true; // before the others go off: a film without any sound track stops
     for (const [position, track] of tracks.entries()) track.enabled = position === index;
@@ -240,7 +241,7 @@ export class TrackController {
       this.pipeline.setMseSubtitleTrack(index);
       return;
     }
-    const tracks = this.sources.getVideoElement()?.textTracks;
+    const tracks = this.played.getVideoElement()?.textTracks;
     if (!tracks) return;
     for (const { index: position } of textTrackOptions(tracks)) {
       tracks[position]!.mode = position === index ? 'showing' : 'disabled';
@@ -258,19 +259,19 @@ export class TrackController {
 
   /** Choices are kept for a channel or for one title. */
   private preferenceKey(): string {
-    const item = this.sources.getVod();
+    const item = this.played.getVod();
     if (item) return `vod:${item.accountId}:${item.kind}:${item.itemId}`;
-    const channel = this.sources.getChannel();
+    const channel = this.played.getChannel();
     return channel ? streamKey(channel) : '';
   }
 
   private legacyPreferenceKey(): string {
-    const channel = this.sources.getVod() ? null : this.sources.getChannel();
+    const channel = this.played.getVod() ? null : this.played.getChannel();
     return channel ? urlKey(channel) : '';
   }
 
   private applySubtitleAppearance(): void {
-    const marks = this.sources.getVideoElement()?.classList;
+    const marks = this.played.getVideoElement()?.classList;
     if (!marks) return;
     const { size, style } = this.subtitleAppearanceState();
     for (const name of SIZES) marks.toggle(`subtitle-size-${name}`, name === size);

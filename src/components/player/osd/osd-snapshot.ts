@@ -67,7 +67,7 @@ export interface StreamInfo {
 export interface SnapshotContext extends OsdButtonContext {
   readonly seeking: Seeking;
   readonly onDemand: OnDemand;
-  readonly pipeline: Pick<PlaybackPipeline, 'streamInfo' | 'drmLabel'>;
+  readonly pipeline: Pick<PlaybackPipeline, 'streamInfo' | 'drmLabel' | 'liveDelay'>;
 }
 
 /** Tells when data that a snapshot shows has changed, apart from the playback itself. */
@@ -80,7 +80,6 @@ export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
   const { state, seeking } = context;
   const { videoEl, vod, currentChannel, currentIndex, currentIndexAnchor, catchupInfo } = state;
   const position = shownPosition(state);
-  const window = seeking.liveDvrWindow();
   const starting = state.playback.startupPending;
   const hasGuide = isLive(state);
   return {
@@ -93,7 +92,7 @@ export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
     vodTitle: vod?.title ?? null,
     vodVersion: vod?.versionTag ?? '',
     upNextSeconds: context.onDemand.upNextSeconds,
-    dvr: window && dvrState(window, starting ? window.end : position, CONFIG.PLAYER.DVR_LIVE_EDGE),
+    dvr: timeshiftAt(context, position),
     nowPlaying: hasGuide ? nowOn(currentIndex) : null,
     upcoming: hasGuide ? nextOn(currentIndex) : null,
     streamInfo: streamInfo(context),
@@ -101,6 +100,13 @@ export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
     buttons: osdButtons(context),
     edgePanel: currentChannel && !vod ? 'channels' : null,
   };
+}
+
+/** Streams with long segments are live though their picture is half a minute old. */
+function timeshiftAt({ state, seeking, pipeline }: SnapshotContext, position: number): DvrState | null {
+  const window = seeking.liveDvrWindow();
+  const isLiveWithin = Math.max(CONFIG.PLAYER.DVR_LIVE_EDGE, 1.5 * pipeline.liveDelay());
+  return window && dvrState(window, state.playback.startupPending ? window.end : position, isLiveWithin);
 }
 
 /** The picture of the place the viewer is seeking to. */

@@ -86,6 +86,7 @@ function hlsEngine(hls: Hls, element: HTMLVideoElement): PlaybackEngine {
       };
     },
     liveStart: () => hls.latestLevelDetails?.fragmentStart ?? null,
+    liveDelay: () => hls.targetLatency,
     destroy() {
       hls.destroy();
       // Ended just as it attaches, the engine leaves its source behind, whose error would meet the next stream.

@@ -25,6 +25,8 @@ export interface PlaybackEngine {
   streamInfo(): EngineStreamInfo | null;
   /** The oldest position of a live stream that the provider still has; null when unknown. */
   liveStart?(): number | null;
+  /** Seconds that a live stream is played behind its newest data; null when unknown. */
+  liveDelay?(): number | null;
   /** Nothing, or a promise that settles once the engine has let go of the media element. */
   destroy(): void | Promise<void>;
 }

@@ -163,6 +163,11 @@ export class PlaybackPipeline {
     return this.engine?.adapter.liveStart?.() ?? null;
   }
 
+  /** Seconds that a live stream is played behind its newest data. */
+  liveDelay(): number {
+    return this.engine?.adapter.liveDelay?.() ?? 0;
+  }
+
   /** "Widevine", "ClearKey", "PlayReady", or empty. */
   drmLabel(): DrmLabel {
     return this.activeDrm;
