@@ -8,8 +8,10 @@ import { recentlyWatched } from '../../services/channels/recently-watched';
 import { type Channel, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
+import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { ChannelList } from './channel-list';
+import type { CreateListEditor, ListEditor, ListEditorHooks } from './list-editor';
 import { LivePreview } from './live-preview';
 
 let container: HTMLElement;
@@ -24,11 +26,15 @@ beforeAll(() => StorageService.init());
 beforeEach(async () => {
   StorageService.clearAll();
   await StorageService.clearUserData();
-  document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
-  container = document.querySelector<HTMLElement>('.view')!;
   played = [];
   vi.clearAllMocks();
-  list = new ChannelList(container, {
+  list = newList();
+});
+
+function newList(createEditor?: CreateListEditor): ChannelList {
+  document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
+  container = document.querySelector<HTMLElement>('.view')!;
+  return new ChannelList(container, {
     onChannelSelect: (index, _catchup, _scope, mode = 'full') => {
       played.push(`${index} ${mode}`);
       list.setPlaying(index);
@@ -39,8 +45,9 @@ beforeEach(async () => {
     onReload: () => {},
     onEpgMappingChanged: () => {},
     onEpgOffsetChanged: () => {},
+    createEditor,
   });
-});
+}
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -303,4 +310,43 @@ test('the last favourite removed leaves the focus with the groups, any other wit
   expect(focused()?.textContent).toBe('One');
   await press('select');
   expect(focused()?.textContent).toBe('Favorites');
+});
+
+test('an editor sees each channel by itself, marks rows that don’t know it, and finds a moved one again', async () => {
+  await showChannels('UK > One HD', 'UK > One SD', 'UK > Two');
+  let isChannelEditing = false;
+  let refocus: string | null = null;
+  let hooks!: ListEditorHooks;
+  const editor: Partial<ListEditor> = {
+    isManagingFavorites: false,
+    get isChannelEditing() {
+      return isChannelEditing;
+    },
+    enterEditMode: () => {
+      isChannelEditing = true;
+      hooks.render();
+    },
+    handleAction: (action) => isChannelEditing && action === 'select',
+    handleBack: () => isChannelEditing,
+    markChannel: (row) => (isChannelEditing ? { ...row, marks: [html`<i>${row.channel.name}</i>`] } : row),
+    markGroup: (row) => ({ ...row, states: isChannelEditing ? 'grabbed' : '' }),
+    takeRefocusKey: (key) => refocus ?? key,
+    renderFooter: () => html`<footer>Done</footer>`,
+  };
+  list = newList((_container, _navigator, given) => {
+    hooks = given;
+    const nothing = () => null;
+    return new Proxy(editor, { get: (known, name) => Reflect.get(known, name) ?? nothing }) as ListEditor;
+  });
+  await open();
+  expect(textOf('.channel-name')).toEqual(['One', 'Two']);
+  await press('yellow');
+  expect(textOf('.channel-row i')).toEqual(['One HD', 'One SD', 'Two']);
+  expect(textOf('.grabbed .group-name')).toEqual(textOf('.group-name'));
+  expect([textOf('footer'), textOf('.preview-pane')]).toEqual([['Done'], []]);
+  refocus = 'ch:2';
+  await press('select');
+  hooks.render();
+  await drawn();
+  expect([focused()?.textContent, played]).toEqual(['Two', []]);
 });

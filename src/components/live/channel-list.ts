@@ -2,33 +2,28 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import { runInTurns } from '../../services/channels/page-turns';
-import { recentlyWatched } from '../../services/channels/recently-watched';
 import { channelHealth } from '../../services/health/channel-health';
-import { ALL_CHANNELS, FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { ChannelSelection } from '../../services/stations/channel-selection';
-import { cachedChannelVersionGroups, prepareChannelVersions } from '../../services/stations/station-versions';
+import { prepareChannelVersions } from '../../services/stations/station-versions';
 import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { nextTurn } from '../../services/timing/next-turn';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { FrameDrawing } from '../toolkit/frame-drawing';
-import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import { morph } from '../toolkit/morph';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { ChannelColumn } from './channel-column';
 import { GroupRail } from './group-rail';
 import { type CreateListEditor, isEditing, type ListEditor, type ListEditorHooks } from './list-editor';
 import { ListFocus } from './list-focus';
+import { COLUMN_FADE, ListView } from './list-view';
 import { type LiveActionId, LiveActions } from './live-actions';
 import { LivePreview, type SelectChannel } from './live-preview';
-import { startGroup } from './rail-entries';
 
 export type { PlaybackMode, SelectChannel } from './live-preview';
 
-/** At the bottom of a column rows run out under its edge. */
-const COLUMN_FADE = 80;
 const ASSUMED_HEIGHT = 900;
 
 const COLOUR_ACTIONS = { red: 'favorites', green: 'favorite-mode', blue: 'fullscreen' } as const;
@@ -56,16 +51,10 @@ export class ChannelList implements AppView {
   private readonly rail: GroupRail;
   private readonly column: ChannelColumn;
   private readonly focus: ListFocus;
+  private readonly view: ListView;
   private readonly drawing = new FrameDrawing(() => this.draw());
   /** Other channels are there than those on the screen, and their drawing is being prepared. */
   private isOutdated = false;
-  private startGroupChosen = false;
-  /** The next drawing puts the focus where the viewer comes in. */
-  private isEntered = false;
-  /** Ends when the viewer goes elsewhere while a source's stations are built. */
-  private choice = new AbortController();
-  /** Where the preview's picture belongs. */
-  private pictureBox = '';
 
   constructor(
     private readonly container: HTMLElement,
@@ -84,7 +73,7 @@ export class ChannelList implements AppView {
     const actions = new LiveActions(editor, preview, {
       onChange: this.redraw,
       onShowGroup: (id) => {
-        this.showGroup(id);
+        this.rail.showGroup(id);
         this.drawing.flush();
         this.focus.focusGroupColumn();
       },
@@ -98,16 +87,18 @@ export class ChannelList implements AppView {
     this.editor = editor;
     this.preview = preview;
     this.actions = actions;
-    this.rail = new GroupRail(parts);
-    this.column = new ChannelColumn({ ...parts, preview, isFavoriteMode: () => actions.favoriteMode });
-    this.focus = new ListFocus({
-      container,
-      navigator,
-      actions,
-      rail: this.rail,
-      channels: this.column.list,
-      playingRow: () => selection.find(preview.playingIndex),
+    const rail = new GroupRail(parts, {
+      onSelect: () => this.column.list.restart(),
+      onChange: () => this.render(),
     });
+    const column = new ChannelColumn({ ...parts, preview, isFavoriteMode: () => actions.favoriteMode });
+    const playingRow = () => selection.find(preview.playingIndex);
+    const focus = new ListFocus({ container, navigator, actions, rail, channels: column.list, playingRow });
+    const { onPreviewLayout } = handlers;
+    this.rail = rail;
+    this.column = column;
+    this.focus = focus;
+    this.view = new ListView({ ...parts, preview, actions, rail, column, focus, onPreviewLayout });
     this.listenToViewer();
     for (const onChange of [
       channelHealth.onChange,
@@ -140,7 +131,7 @@ export class ChannelList implements AppView {
   /** Does the long work for the next drawing of a changed channel list, while the page goes on. */
   async prepare(): Promise<void> {
     await prepareChannelVersions(this.selection.source);
-    this.followData();
+    this.view.follow();
     await runInTurns(this.rail.prepare());
   }
 
@@ -159,82 +150,10 @@ export class ChannelList implements AppView {
   };
 
   private draw(): void {
-    const { container, navigator, editor } = this;
-    const lists = [this.rail.list, this.column.list];
     this.drawing.cancel();
-    if (!container.checkVisibility()) return; // drawn when it is shown
+    if (!this.container.checkVisibility()) return; // drawn when it is shown
     this.isOutdated = false;
-    this.followData();
-    const playing = this.isEntered ? this.revealPlaying() : -1;
-    const { focused } = navigator;
-    const isMarked = this.isEntered || focused?.classList.contains('focused') === true;
-    const ownKey = focused?.dataset.key ?? null;
-    const key = editor ? editor.takeRefocusKey(ownKey) : ownKey;
-    for (const list of lists) list.beforeDrawing(key);
-
-    morph(container, this.markup(isMarked && focused?.dataset.liveAction !== undefined));
-
-    const isKept =
-      lists.map((list) => list.afterDrawing()).includes(true) ||
-      (key !== null && this.focus.focusSelector(`[data-key="${CSS.escape(key)}"]`));
-    editor?.syncEpgPickerScroll();
-    const picker = editor?.focusGroupPicker();
-    if (picker) navigator.focus(picker);
-    else if (this.isEntered) this.enter(playing);
-    else if (focused && !isKept) this.enter(-1); // what had the focus is gone
-    this.isEntered = false;
-    if (!isMarked) navigator.clearHighlight();
-    editor?.focusTextInput();
-    this.followPictureBox();
-  }
-
-  /** The group to open with is found with the first channels; later a group or a source may have gone. */
-  private followData(): void {
-    const { selection, isEditing } = this;
-    selection.by = isEditing ? 'channel' : 'station';
-    selection.inListOrder = isEditing;
-    if (!this.startGroupChosen && channelStore.channels.length > 0) {
-      this.startGroupChosen = true;
-      const group = startGroup(this.rail.entries, StorageService.getLiveGroup(), {
-        favorites: () => channelStore.getGroupCount(FAVORITES) > 0,
-        recent: () => recentlyWatched.getItems().length > 0,
-      });
-      selection.select(group, selection.source);
-    }
-    selection.followStore();
-  }
-
-  /** @param isActing the focus is in the action column */
-  private markup(isActing: boolean): SafeMarkup {
-    const { selection, editor, isEditing } = this;
-    const hasHints =
-      !editor?.isChannelEditing &&
-      selection.group === FAVORITES &&
-      (isEditing || this.column.rows.length > 0);
-    const states = [
-      editor?.isChannelEditing ? 'editing' : '',
-      editor?.isManagingFavorites ? 'favorite-managing' : '',
-      isEditing ? '' : 'has-preview',
-      hasHints ? 'has-channel-hints' : '',
-    ];
-    const digits = String(channelStore.channels.length).length;
-    return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_FADE}px;--number-digits:${digits}">
-      ${editor?.isManagingFavorites ? null : this.actions.markup(isActing)}
-      ${this.rail.markup()}
-      ${this.column.markup()}
-      ${isEditing ? null : this.preview.markup()}
-      ${editor?.renderFooter(hasHints)}
-      ${editor?.renderGroupPicker()}
-    </div>`;
-  }
-
-  /** The player lays the picture out when it starts one; afterwards only when its place has moved. */
-  private followPictureBox(): void {
-    const box = this.container.querySelector('[data-mini-video-slot]')?.getBoundingClientRect();
-    const place = box ? [box.left, box.top, box.width, box.height].join() : '';
-    const hasMoved = place !== this.pictureBox;
-    this.pictureBox = place;
-    if (hasMoved && place && this.preview.previewIndex >= 0) this.handlers.onPreviewLayout();
+    this.view.draw();
   }
 
   // Keys
@@ -295,9 +214,9 @@ export class ChannelList implements AppView {
     if (dataset.listPosition !== undefined) {
       this.activateRow(Number(dataset.listPosition));
     } else if (dataset.group !== undefined) {
-      this.selectGroup(dataset.group);
+      this.rail.selectGroup(dataset.group);
     } else if (dataset.playlist !== undefined) {
-      void this.selectSource(dataset.playlist);
+      void this.rail.selectSource(dataset.playlist);
     } else if (dataset.liveAction !== undefined) {
       actions.runAction(dataset.liveAction as LiveActionId);
     } else if (dataset.miniFullscreen !== undefined) {
@@ -305,7 +224,7 @@ export class ChannelList implements AppView {
     } else if (dataset.miniVersions !== undefined) {
       preview.openPreviewVersionPicker();
     } else if (dataset.liveViewToggle !== undefined) {
-      this.toggleCategoryView();
+      this.rail.toggleCategoryView();
     } else if (dataset.favoriteManage !== undefined) {
       preview.stopMiniPreview();
       this.editor?.enterFavoriteManagement();
@@ -336,12 +255,12 @@ export class ChannelList implements AppView {
 
   /** The next drawing has the focus where the viewer comes in: at the channel that plays, else where they were. */
   highlightEntryPoint(): void {
-    this.isEntered = true;
+    this.view.isEntered = true;
     this.render();
   }
 
   clearFocusRing(): void {
-    this.isEntered = false;
+    this.view.isEntered = false;
     this.navigator.clearHighlight();
     this.openActions(null);
   }
@@ -356,21 +275,6 @@ export class ChannelList implements AppView {
     }
   }
 
-  /** The row of the channel that plays, in a wider group if need be. What was watched last stays on the screen. */
-  private revealPlaying(): number {
-    const { selection, preview } = this;
-    const { playingIndex } = preview;
-    return selection.group === RECENTLY_WATCHED
-      ? selection.find(playingIndex)
-      : selection.widenTo(playingIndex);
-  }
-
-  private enter(row: number): void {
-    const { focus, navigator } = this;
-    if (row >= 0 && this.column.list.focus(row, true)) return;
-    if (!focus.focusChannelColumn() && !focus.focusGroupColumn()) navigator.focusFirst();
-  }
-
   private onFocusChange(element: HTMLElement | null): void {
     this.editor?.trackFocus(element);
     this.openActions(element);
@@ -380,51 +284,6 @@ export class ChannelList implements AppView {
   private openActions(focused: HTMLElement | null): void {
     const side = this.container.querySelector('.live-side');
     side?.classList.toggle('is-open', side.contains(focused));
-  }
-
-  // Groups and sources
-
-  /** A folder opens and closes in place as well as being shown. */
-  private selectGroup(id: string): void {
-    const isShown = id === this.selection.group;
-    if (isShown && this.rail.foldOf(id) === 'open') this.rail.fold(id);
-    else this.rail.unfold(id);
-    this.showGroup(id);
-  }
-
-  private showGroup(id: string): void {
-    if (id !== this.selection.group) {
-      StorageService.setLiveGroup(id);
-      this.setLocation(id, this.selection.source);
-    }
-    this.render();
-  }
-
-  /** The list stays as it is until the source's stations are there. */
-  private async selectSource(id: string): Promise<void> {
-    this.choice.abort();
-    this.choice = new AbortController();
-    const { signal } = this.choice;
-    if (!cachedChannelVersionGroups(id)) await prepareChannelVersions(id);
-    if (signal.aborted) return;
-    this.setLocation(ALL_CHANNELS, id);
-    this.render();
-  }
-
-  private toggleCategoryView(): void {
-    const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
-    StorageService.setLiveCategoryView(next);
-    this.setLocation(ALL_CHANNELS, this.selection.source);
-    this.render();
-  }
-
-  /** Neither drawn nor stored here. */
-  private setLocation(group: string, source: string): void {
-    const { selection } = this;
-    this.choice.abort();
-    if (group === selection.group && source === selection.source) return;
-    selection.select(group, source);
-    this.column.list.restart();
   }
 
   // Editing
@@ -456,14 +315,14 @@ export class ChannelList implements AppView {
       getCurrentPlaylist: () => selection.source,
       showGroup: (id) => {
         this.rail.unfold(id);
-        this.showGroup(id);
+        this.rail.showGroup(id);
       },
       collapseGroup: (id) => {
         this.rail.fold(id);
         this.render();
       },
       groupFold: (id) => this.rail.foldOf(id),
-      setLocation: (group, source) => this.setLocation(group, source),
+      setLocation: (group, source) => this.rail.setLocation(group, source),
     };
   }
 

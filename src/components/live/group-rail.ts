@@ -8,6 +8,7 @@ import { recentlyWatched } from '../../services/channels/recently-watched';
 import { Memo } from '../../services/memo';
 import {
   ALL_CHANNELS,
+  FAVORITES,
   type PlaylistTab,
   RECENTLY_WATCHED,
   SIMPLE_GROUP_PREFIX,
@@ -17,6 +18,7 @@ import {
   type ChannelVersionGroup,
   cachedChannelVersionGroups,
   channelVersionGroups,
+  prepareChannelVersions,
   stationCount,
 } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
@@ -32,6 +34,7 @@ import {
   providerGroupEntries,
   regionHeader,
   simpleGroupEntries,
+  startGroup,
   VIEW_TOGGLE_ID,
 } from './rail-entries';
 
@@ -59,14 +62,27 @@ export interface GroupRailContext {
   readonly assumedSize: number;
 }
 
+export interface GroupRailHandlers {
+  /** Another group or source is listed, from its first channel on. */
+  onSelect(): void;
+  /** The rail is to be drawn anew. */
+  onChange(): void;
+}
+
 export class GroupRail {
   readonly list: LongList;
+  private startGroupChosen = false;
+  /** Ends when the viewer goes elsewhere while a source's stations are built. */
+  private choice = new AbortController();
   private readonly unfolded = new Set<string>();
   private readonly entriesMemo = new Memo<readonly GroupEntry[]>();
   /** How many stations of a source a simple category has. */
   private readonly stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
 
-  constructor(private readonly context: GroupRailContext) {
+  constructor(
+    private readonly context: GroupRailContext,
+    private readonly handlers: GroupRailHandlers,
+  ) {
     const { container, navigator, fade, assumedSize } = context;
     this.list = new LongList({
       root: () => container,
@@ -122,6 +138,66 @@ export class GroupRail {
 
   focusCurrentGroup(): boolean {
     return this.list.focus(this.entries.findIndex(({ id }) => id === this.context.selection.group));
+  }
+
+  // Choosing
+
+  /** A folder opens and closes in place as well as being shown. */
+  selectGroup(id: string): void {
+    const isShown = id === this.context.selection.group;
+    if (isShown && this.foldOf(id) === 'open') this.fold(id);
+    else this.unfold(id);
+    this.showGroup(id);
+  }
+
+  showGroup(id: string): void {
+    const { group, source } = this.context.selection;
+    if (id !== group) StorageService.setLiveGroup(id);
+    this.setLocation(id, source);
+    this.handlers.onChange();
+  }
+
+  /** The list stays as it is until the source's stations are there. */
+  async selectSource(id: string): Promise<void> {
+    this.choice.abort();
+    this.choice = new AbortController();
+    const { signal } = this.choice;
+    if (!cachedChannelVersionGroups(id)) await prepareChannelVersions(id);
+    if (signal.aborted) return;
+    this.setLocation(ALL_CHANNELS, id);
+    this.handlers.onChange();
+  }
+
+  toggleCategoryView(): void {
+    const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
+    StorageService.setLiveCategoryView(next);
+    this.setLocation(ALL_CHANNELS, this.context.selection.source);
+    this.handlers.onChange();
+  }
+
+  /** Neither drawn nor stored here. */
+  setLocation(group: string, source: string): void {
+    const { selection } = this.context;
+    this.choice.abort();
+    if (group === selection.group && source === selection.source) return;
+    selection.select(group, source);
+    this.handlers.onSelect();
+  }
+
+  // Drawing
+
+  /** The group to open with is found with the first channels; later a group or a source may have gone. */
+  followStore(): void {
+    const { selection } = this.context;
+    if (!this.startGroupChosen && channelStore.channels.length > 0) {
+      this.startGroupChosen = true;
+      const group = startGroup(this.entries, StorageService.getLiveGroup(), {
+        favorites: () => channelStore.getGroupCount(FAVORITES) > 0,
+        recent: () => recentlyWatched.getItems().length > 0,
+      });
+      selection.select(group, selection.source);
+    }
+    selection.followStore();
   }
 
   /** Works out what a drawing shows behind the groups, one after another: each takes a while in a long list. */

@@ -21,6 +21,13 @@ const CHANNEL_IN_SIGHT = 44;
 export class ListFocus {
   constructor(private readonly context: ListFocusContext) {}
 
+  /** Where the viewer comes in: at a row, else where they were in the channel column, else at the groups. */
+  enter(row = -1): void {
+    const { channels, navigator } = this.context;
+    if (row >= 0 && channels.focus(row, true)) return;
+    if (!this.focusChannelColumn() && !this.focusGroupColumn()) navigator.focusFirst();
+  }
+
   /** One row up or down in the rail or the channel column; false at their ends and elsewhere. */
   moveInList(direction: 'up' | 'down'): boolean {
     const { rail, channels } = this.context;

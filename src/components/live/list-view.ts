@@ -1,0 +1,119 @@
+/** Draws the whole live list, and keeps its focus, its scroll offsets and the place of the picture. */
+
+import { channelStore } from '../../services/channels/channel-store';
+import { FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import type { ChannelSelection } from '../../services/stations/channel-selection';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { morph } from '../toolkit/morph';
+import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import type { ChannelColumn } from './channel-column';
+import type { GroupRail } from './group-rail';
+import { isEditing, type ListEditor } from './list-editor';
+import type { ListFocus } from './list-focus';
+import type { LiveActions } from './live-actions';
+import type { LivePreview } from './live-preview';
+
+/** At the bottom of a column rows run out under its edge. */
+export const COLUMN_FADE = 80;
+
+export interface ListViewContext {
+  readonly container: HTMLElement;
+  readonly navigator: SpatialNavigator;
+  readonly selection: ChannelSelection;
+  readonly editor: ListEditor | null;
+  readonly preview: LivePreview;
+  readonly actions: LiveActions;
+  readonly rail: GroupRail;
+  readonly column: ChannelColumn;
+  readonly focus: ListFocus;
+  /** The place of the picture has moved. */
+  onPreviewLayout(): void;
+}
+
+export class ListView {
+  /** The next drawing has the focus where the viewer comes in: at the channel that plays, else where they were. */
+  isEntered = false;
+  /** Where the preview's picture belongs. */
+  private pictureBox = '';
+
+  constructor(private readonly context: ListViewContext) {}
+
+  /** What the drawing shows follows the data, and the editor: it wants each channel by itself. */
+  follow(): void {
+    const { selection, editor, rail } = this.context;
+    selection.by = isEditing(editor) ? 'channel' : 'station';
+    selection.inListOrder = isEditing(editor);
+    rail.followStore();
+  }
+
+  draw(): void {
+    const { container, navigator, editor, rail, column, focus } = this.context;
+    const { isEntered } = this;
+    this.isEntered = false;
+    this.follow();
+    const playing = isEntered ? this.revealPlaying() : -1;
+    const { focused } = navigator;
+    const isMarked = isEntered || focused?.classList.contains('focused') === true;
+    const ownKey = focused?.dataset.key ?? null;
+    const key = editor ? editor.takeRefocusKey(ownKey) : ownKey;
+    const lists = [rail.list, column.list];
+    for (const list of lists) list.beforeDrawing(key);
+
+    morph(container, this.markup(isMarked && focused?.dataset.liveAction !== undefined));
+
+    const isKept =
+      lists.map((list) => list.afterDrawing()).includes(true) ||
+      (key !== null && focus.focusSelector(`[data-key="${CSS.escape(key)}"]`));
+    editor?.syncEpgPickerScroll();
+    const picker = editor?.focusGroupPicker();
+    if (picker) navigator.focus(picker);
+    else if (isEntered) focus.enter(playing);
+    else if (focused && !isKept) focus.enter(); // what had the focus is gone
+    if (!isMarked) navigator.clearHighlight();
+    editor?.focusTextInput();
+    this.followPictureBox();
+  }
+
+  /** The row of the channel that plays, in a wider group if need be. What was watched last stays on the screen. */
+  private revealPlaying(): number {
+    const { selection, preview } = this.context;
+    const { playingIndex } = preview;
+    return selection.group === RECENTLY_WATCHED
+      ? selection.find(playingIndex)
+      : selection.widenTo(playingIndex);
+  }
+
+  /** @param isActing the focus is in the action column */
+  private markup(isActing: boolean): SafeMarkup {
+    const { selection, editor, actions, rail, column, preview } = this.context;
+    const { isChannelEditing = false, isManagingFavorites = false } = editor ?? {};
+    const hasPreview = !isEditing(editor);
+    const hasHints =
+      !isChannelEditing && selection.group === FAVORITES && (isManagingFavorites || column.rows.length > 0);
+    const states = [
+      isChannelEditing ? 'editing' : '',
+      isManagingFavorites ? 'favorite-managing' : '',
+      hasPreview ? 'has-preview' : '',
+      hasHints ? 'has-channel-hints' : '',
+    ];
+    const digits = String(channelStore.channels.length).length;
+    return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_FADE}px;--number-digits:${digits}">
+      ${isManagingFavorites ? null : actions.markup(isActing)}
+      ${rail.markup()}
+      ${column.markup()}
+      ${hasPreview ? preview.markup() : null}
+      ${editor?.renderFooter(hasHints)}
+      ${editor?.renderGroupPicker()}
+    </div>`;
+  }
+
+  /** The player lays the picture out when it starts one; afterwards only when its place has moved. */
+  private followPictureBox(): void {
+    const { container, preview, onPreviewLayout } = this.context;
+    const box = container.querySelector('[data-mini-video-slot]')?.getBoundingClientRect();
+    const place = box ? [box.left, box.top, box.width, box.height].join() : '';
+    const hasMoved = place !== this.pictureBox;
+    this.pictureBox = place;
+    if (hasMoved && place && preview.previewIndex >= 0) onPreviewLayout();
+  }
+}
