@@ -46,6 +46,7 @@ const PAGE = (provider: string) => `<!doctype html><title>Page</title>
 test('the window keeps the page in and others out, sends links out and closes with the page', async () => {
   const provider = await startProvider();
   vi.stubEnv('ORVU_TRAILER_URL', `${provider.url}/trailers`);
+  vi.resetModules(); // addresses are read once
   const { openBrowserWindow } = await import('../../desktop/browser-window.ts');
   const folder = mkdtempSync(join(tmpdir(), 'orvu-window-'));
   onTestFinished(async () => {
