@@ -10,8 +10,8 @@ import {
 import type { CatchupInfo, Programme } from '../../../services/guide/guide-types';
 import { PAUSE_ICON, PLAY_ICON, SYNC_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
-import type { DvrState } from '../dvr-window';
 import { type ButtonRowState, buttonRowMarkup } from './osd-buttons';
+import { behindLiveLabel, playheadOf } from './osd-progress';
 import type { OsdSnapshot, StreamInfo } from './osd-snapshot';
 
 export type NextChoice = 'play' | 'cancel';
@@ -262,38 +262,4 @@ function seekBar(fraction: number, scrub: SafeMarkup | null = null): SafeMarkup 
 
 function bar(fraction: number, mark = ''): SafeMarkup {
   return html`<div class="osd-bar" ${raw(mark)} style="--fraction: ${fraction}"><span class="osd-fill"></span></div>`;
-}
-
-// Where the playhead stands in what the seek bar shows. Times in seconds.
-
-export interface Playhead {
-  position: number;
-  /** 0 while it isn't known. */
-  duration: number;
-  /** 0 to 1. */
-  fraction: number;
-}
-
-/** Null for a live channel, which has a window instead. */
-export function playheadOf({ playback, vodTitle, catchup }: OsdSnapshot): Playhead | null {
-  if (vodTitle !== null) return playhead(playback, 0);
-  return catchup && playhead(playback, programmeLength(catchup));
-}
-
-/** "LIVE" or how far the playhead is behind. */
-export function behindLiveLabel({ atLiveEdge, behindLive }: DvrState): string {
-  return atLiveEdge ? translate('common.live') : `-${formatPlaybackTime(behindLive)}`;
-}
-
-/** @param fallback length while the media element knows none */
-function playhead(playback: OsdSnapshot['playback'], fallback: number): Playhead {
-  const known = playback && Number.isFinite(playback.duration) && playback.duration > 0;
-  const duration = known ? playback.duration : fallback;
-  const at = playback?.position ?? 0;
-  const position = duration > 0 ? Math.min(at, duration) : at;
-  return { position, duration, fraction: duration > 0 ? position / duration : 0 };
-}
-
-function programmeLength({ start, end }: CatchupInfo): number {
-  return Math.max(0, end - start);
 }

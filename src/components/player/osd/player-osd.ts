@@ -4,14 +4,14 @@
  */
 
 import { CONFIG } from '../../../config/config';
-import { formatPlaybackTime } from '../../../services/guide/guide-clock';
-import { hideElement, query, queryAll, showElement } from '../../toolkit/elements';
+import { hideElement, query, showElement } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import type { OsdButtonId } from './osd-buttons';
-import { behindLiveLabel, messageMarkup, type NextChoice, osdMarkup, playheadOf } from './osd-markup';
+import { messageMarkup, type NextChoice, osdMarkup } from './osd-markup';
 import { OsdPointer } from './osd-pointer';
+import { moveParts, placeScrubPicture, playheadOf, showSeekDrag } from './osd-progress';
 import type { OsdSnapshot } from './osd-snapshot';
 
 export interface OsdCallbacks {
@@ -65,7 +65,9 @@ export class PlayerOsd {
       },
       onClick: (x, y) => this.onPointerRelease(x, y),
       onClickElsewhere: () => this.endVolume(),
-      onSeekDrag: (fraction) => this.showSeekDrag(fraction),
+      onSeekDrag: (fraction) => {
+        if (this.element) showSeekDrag(this.element, callbacks.getSnapshot(), fraction);
+      },
       onSeek: callbacks.onSeekFraction,
       onVolume: (level) => {
         callbacks.onVolumeLevel(level);
@@ -128,30 +130,17 @@ export class PlayerOsd {
     morph(element, osdMarkup(snapshot, { buttonIndex, adjustingVolume, failedIcons, nextChoice }));
     this.updateEdgeTab(snapshot.edgePanel);
     const held = this.pointer.seekDrag;
-    if (held !== null) this.showSeekDrag(held);
-    else this.placeScrubPicture(playheadOf(snapshot)?.fraction ?? 0);
+    if (held !== null) showSeekDrag(element, snapshot, held);
+    else placeScrubPicture(element, playheadOf(snapshot)?.fraction ?? 0);
   }
 
   /** Moves what moves while something plays, without a new drawing. */
   refreshProgress(): void {
-    if (!this.visible || this.pointer.seekDrag !== null) return;
+    const { element } = this;
+    if (!element || !this.visible || this.pointer.seekDrag !== null) return;
     if (this.find('.osd-message')) return; // a message has no moving parts, and isn't to be drawn over
     const snapshot = this.callbacks.getSnapshot();
-    if (!snapshot.playback) return;
-    if (this.hasOutdatedParts(snapshot)) {
-      this.render();
-      return;
-    }
-    const { dvr } = snapshot;
-    if (dvr) {
-      this.fillSeekBar(dvr.fraction);
-      this.write('[data-behind-live]', behindLiveLabel(dvr));
-      return;
-    }
-    const playhead = playheadOf(snapshot);
-    if (!playhead) return; // a plain live row moves with the next drawing
-    this.fillSeekBar(playhead.fraction);
-    this.write('[data-position]', formatPlaybackTime(playhead.position));
+    if (snapshot.playback && !moveParts(element, snapshot)) this.render();
   }
 
   /** Shows one line of the player's in place of everything else. */
@@ -328,46 +317,6 @@ export class PlayerOsd {
   private redraw(): void {
     this.render();
     this.resetTimer();
-  }
-
-  /** Something has come, gone or changed its name: more than a part that moves. */
-  private hasOutdatedParts({ vodTitle, scrubPreview, dvr }: OsdSnapshot): boolean {
-    if (vodTitle !== null) {
-      return (this.find('[data-scrub]')?.getAttribute('data-scrub') ?? null) !== (scrubPreview?.url ?? null);
-    }
-    const isLive = this.find('[data-golive]')?.classList.contains('is-live');
-    return isLive !== dvr?.atLiveEdge;
-  }
-
-  private showSeekDrag(fraction: number): void {
-    this.fillSeekBar(fraction);
-    const snapshot = this.callbacks.getSnapshot();
-    const duration = snapshot.playback?.duration ?? 0;
-    if (!snapshot.dvr && Number.isFinite(duration) && duration > 0) {
-      this.write('[data-position]', formatPlaybackTime(fraction * duration));
-    }
-  }
-
-  private fillSeekBar(fraction: number): void {
-    this.find('[data-seekbar]')?.style.setProperty('--fraction', String(fraction));
-    this.placeScrubPicture(fraction);
-  }
-
-  /** Centres the picture over its place on the bar, as far as it stays inside. */
-  private placeScrubPicture(fraction: number): void {
-    const picture = this.find('[data-scrub]');
-    const track = picture?.parentElement;
-    if (!picture || !track) return;
-    const half = picture.offsetWidth / 2;
-    const width = track.clientWidth;
-    picture.style.left =
-      width <= 2 * half
-        ? `${fraction * 100}%`
-        : `${Math.min(width - half, Math.max(half, fraction * width))}px`;
-  }
-
-  private write(selector: string, text: string): void {
-    for (const element of queryAll(selector, this.element ?? this.container)) element.textContent = text;
   }
 
   private updateEdgeTab(panel: OsdSnapshot['edgePanel']): void {

@@ -1,13 +1,16 @@
-/** What the sidebar's group pane lists. */
+/** The sidebar's group pane: what it lists, and how it looks. */
 
-import { currentLocale } from '../../../i18n/translate';
+import { currentLocale, translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
 import { homeCountry } from '../../../services/channels/countries';
+import { groupIconMarkup } from '../../../services/channels/group-icons';
 import { regionLabel } from '../../../services/channels/group-label';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import { StorageService } from '../../../services/storage/storage-service';
 import { builtinEntries, type GroupEntry, providerGroupEntries } from '../../live/rail-entries';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import type { DrawItem, LongList } from '../../toolkit/long-list';
 
 export interface SidebarGroup {
   id: string;
@@ -40,7 +43,7 @@ export class SidebarGroups {
 }
 
 /** The entry that needs the most room; the pane is as wide as it. */
-export function widestGroup(groups: readonly SidebarGroup[]): SidebarGroup | undefined {
+function widestGroup(groups: readonly SidebarGroup[]): SidebarGroup | undefined {
   let widest: SidebarGroup | undefined;
   let most = -1;
   for (const group of groups) {
@@ -77,4 +80,31 @@ function widthScore({ label, count }: SidebarGroup): number {
   let score = String(count).length;
   for (const char of label) score += char.codePointAt(0)! > 255 ? 2 : 1;
   return score;
+}
+
+// How it looks
+
+export function groupPane(groups: readonly SidebarGroup[], list: LongList): SafeMarkup {
+  const widest = widestGroup(groups);
+  return html`<div class="sidebar-group is-widest" aria-hidden="true">${widest && groupContent(widest)}</div>
+    <h2 class="panel-title">${translate('common.groups')}</h2>
+    <div class="sidebar-rows">${list.markup()}</div>`;
+}
+
+export function drawGroup(groups: readonly SidebarGroup[], selected: string): DrawItem {
+  return (position, place) => {
+    const group = groups[position]!;
+    const marks = `${group.id === selected ? 'selected' : ''} ${group.nested ? 'is-nested' : ''}`;
+    return html`<div class="sidebar-group ${marks}" data-key="${groupKey(group)}" data-focusable
+      data-group-id="${group.id}" ${place}>${groupContent(group)}</div>`;
+  };
+}
+
+function groupContent({ label, builtin, count }: SidebarGroup): SafeMarkup {
+  return html`<span class="sidebar-group-icon">${raw(groupIconMarkup(label, builtin))}</span>
+    <span class="sidebar-group-label" dir="auto">${label}</span><span class="sidebar-count">${count}</span>`;
+}
+
+export function groupKey({ id }: SidebarGroup): string {
+  return `group:${id}`;
 }

@@ -2,7 +2,6 @@
 
 import { translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
-import { groupIconMarkup } from '../../../services/channels/group-icons';
 import { channelHealth } from '../../../services/health/channel-health';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import type { ChannelSelection, ListedChannel } from '../../../services/stations/channel-selection';
@@ -19,7 +18,7 @@ import { type DrawItem, type FocusHolder, LongList } from '../../toolkit/long-li
 import { morph } from '../../toolkit/morph';
 import type { SlidePanel } from '../slide-panel';
 import { Marquee } from './marquee';
-import { type SidebarGroup, SidebarGroups, widestGroup } from './sidebar-groups';
+import { drawGroup, groupKey, groupPane, type SidebarGroup, SidebarGroups } from './sidebar-groups';
 
 export type SidebarPane = 'channels' | 'groups';
 
@@ -79,7 +78,7 @@ export class SidebarView {
         position: 'data-group-pos',
         pitch: GROUP_ROW_PITCH,
         count: () => (this.groupsDrawn ? this.groups.length : 0),
-        items: () => this.drawGroup(),
+        items: () => drawGroup(this.groups, context.selection.group),
         positionOfKey: (key) => this.groups.findIndex((group) => groupKey(group) === key),
       }),
     };
@@ -261,27 +260,9 @@ export class SidebarView {
 
   private markup(): SafeMarkup {
     const digits = String(channelStore.channels.length).length;
-    return html`<section class="sidebar-groups" data-pane="groups">${this.groupPane()}</section>
+    return html`<section class="sidebar-groups" data-pane="groups">${groupPane(this.groups, this.lists.groups)}</section>
       <section class="sidebar-channels" data-pane="channels"
         style="--number-digits: ${digits}">${this.channelPane()}</section>`;
-  }
-
-  private groupPane(): SafeMarkup {
-    const widest = widestGroup(this.groups);
-    return html`<div class="sidebar-group is-widest" aria-hidden="true">${widest && groupContent(widest)}</div>
-      <h2 class="panel-title">${translate('common.groups')}</h2>
-      <div class="sidebar-rows">${this.lists.groups.markup()}</div>`;
-  }
-
-  private drawGroup(): DrawItem {
-    const { groups } = this;
-    const { group: selected } = this.context.selection;
-    return (position, place) => {
-      const group = groups[position]!;
-      const marks = `${group.id === selected ? 'selected' : ''} ${group.nested ? 'is-nested' : ''}`;
-      return html`<div class="sidebar-group ${marks}" data-key="${groupKey(group)}" data-focusable
-        data-group-id="${group.id}" ${place}>${groupContent(group)}</div>`;
-    };
   }
 
   private channelPane(): SafeMarkup {
@@ -362,15 +343,6 @@ function tabsMarkup(tabs: readonly { id: string; name: string }[], selected: str
     }) => html`<button type="button" tabindex="-1" class="sidebar-tab ${id === selected ? 'selected' : ''}"
       data-key="tab:${id}" data-sidebar-playlist="${id}" dir="auto">${name}</button>`,
   )}</div>`;
-}
-
-function groupContent({ label, builtin, count }: SidebarGroup): SafeMarkup {
-  return html`<span class="sidebar-group-icon">${raw(groupIconMarkup(label, builtin))}</span>
-    <span class="sidebar-group-label" dir="auto">${label}</span><span class="sidebar-count">${count}</span>`;
-}
-
-function groupKey({ id }: SidebarGroup): string {
-  return `group:${id}`;
 }
 
 function entryKey({ index, recent }: ListedChannel): string {
