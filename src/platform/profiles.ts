@@ -40,7 +40,7 @@ export const browserPlatform: PlatformProfile = {
   keys: KEY_CODES,
   media: {
     nativeHlsAndTs: false,
-    stallWatchdog: false,
+    stallWatchdog: true,
     closedCaptionsViaTv: false,
     queueSeeks: false,
     avplay: false,

@@ -47,6 +47,7 @@ export class LiveMarks {
   markLiveUnavailable(reason: 'playback_error' | 'stall_exhausted'): void {
     const { currentChannel } = this.state;
     if (!isLive(this.state) || !currentChannel) return;
+    this.state.playback.isHealthNoted = false;
     this.write(channelHealth.recordPlaybackFailure(currentChannel, reason).then(() => true));
   }
 

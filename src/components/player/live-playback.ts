@@ -98,7 +98,6 @@ export class LivePlayback {
     this.context.layout.activate();
     if (state.presentation === 'full') this.context.showView();
     else this.context.hideView();
-    if (platform.media.stallWatchdog) this.context.stallWatchdog.start();
   }
 
   /** Loads the address of the current channel or archive programme. */

@@ -14,7 +14,7 @@ import type { PlaybackRecovery } from './playback-recovery';
 import { isLive, type PlayerState } from './player-state';
 import type { ProgressKeeper } from './progress';
 import type { Seeking } from './seeking';
-import type { StartupWatchdog } from './watchdogs';
+import type { StallWatchdog, StartupWatchdog } from './watchdogs';
 
 const log = createLogger('Player');
 
@@ -39,6 +39,7 @@ export interface MediaEventContext {
   readonly osd: PlayerOsd;
   readonly buffering: BufferingIndicator;
   readonly startupWatchdog: StartupWatchdog;
+  readonly stallWatchdog: StallWatchdog;
   readonly recovery: PlaybackRecovery;
   readonly marks: LiveMarks;
   readonly seeking: Seeking;
@@ -54,7 +55,18 @@ export function bindVideoEvents(
   context: MediaEventContext,
   signal: AbortSignal,
 ): void {
-  const { state, tracks, osd, buffering, startupWatchdog, recovery, marks, seeking, progress } = context;
+  const {
+    state,
+    tracks,
+    osd,
+    buffering,
+    startupWatchdog,
+    stallWatchdog,
+    recovery,
+    marks,
+    seeking,
+    progress,
+  } = context;
   const on = (name: keyof HTMLVideoElementEventMap, handle: () => void) =>
     video.addEventListener(name, handle, { signal });
   const describe = () => [context.videoLabel(video), mediaState(video)];
@@ -80,6 +92,7 @@ export function bindVideoEvents(
     const size = `${video.videoWidth}x${video.videoHeight}`;
     log.info('loadedmetadata', ...describe(), size, '| pendingResume:', state.playback.pendingResumeSecs);
     savePictureSize(state, video);
+    recovery.noteLength(video);
     if (seekToResumePoint(state, video)) startupWatchdog.extend(CONFIG.PLAYER.RESUME_SEEK_TIMEOUT);
     tracks.applyNativeAudioSelection();
     tracks.applyNativeSubtitleSelection();
@@ -111,6 +124,7 @@ export function bindVideoEvents(
     log.info('playing', ...describe());
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
     startupWatchdog.stop();
+    if (isLive(state) && platform.media.stallWatchdog) stallWatchdog.start();
     tracks.reapplyNativeSubtitleCompositor();
     recovery.noteSuccess();
     marks.markTrackedLiveHealthy();
@@ -141,7 +155,14 @@ export function bindVideoEvents(
     progress.saveCatchupProgress();
     context.refreshProgress();
   });
-  on('pause', () => progress.saveVodResume());
+  on('play', () => {
+    state.playback.isPausedByViewer = false;
+  });
+  on('pause', () => {
+    // An element that fails says that it is paused, too.
+    if (!video.error && !video.ended) state.playback.isPausedByViewer = true;
+    progress.saveVodResume();
+  });
   on('ended', () => context.onEnded());
   for (const name of ['pause', 'ended', 'error', 'emptied'] as const) {
     on(name, () => platform.setPlaying(false));

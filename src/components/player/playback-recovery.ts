@@ -58,6 +58,8 @@ export class PlaybackRecovery {
   private isRestarting = false;
   /** Since the viewer chose the channel: it has played, and has been looked for again so often. */
   private hasPlayed = false;
+  /** It has no end of its own, so that one means that the provider has closed it. */
+  private isEndless = false;
   private returnChecks = 0;
 
   constructor(private readonly context: RecoveryContext) {}
@@ -67,13 +69,23 @@ export class PlaybackRecovery {
     if (this.isRestarting) return;
     this.triedLiveVersions.clear();
     this.hasPlayed = false;
+    this.isEndless = false;
     this.returnChecks = 0;
   }
 
+  /** A channel that was live and now has a length is over for the time being: only its last minutes are there. */
+  noteLength(video: HTMLVideoElement): void {
+    if (!isLive(this.state)) return;
+    if (video.duration === Number.POSITIVE_INFINITY) this.isEndless = true;
+    else if (this.isEndless && Number.isFinite(video.duration)) video.currentTime = video.duration;
+  }
+
   noteSuccess(): void {
+    const { playback } = this.state;
     if (!isLive(this.state)) return;
     this.triedLiveVersions.clear();
     this.hasPlayed = true;
+    if (playback.failure === 'handling') playback.failure = 'none';
   }
 
   onError(): void {
@@ -142,6 +154,7 @@ export class PlaybackRecovery {
   /** The provider closed a live connection that has no end of its own. */
   onLiveClosed(): void {
     const { playback, videoEl } = this.state;
+    if (!this.isEndless) return; // a recording
     if (videoEl && playedSeconds(videoEl) >= STEADY_SECS) playback.reconnects = 0;
     if (playback.reconnects >= MAX_RECONNECTS) {
       this.onError();
@@ -172,8 +185,8 @@ export class PlaybackRecovery {
 
     playback.vodReopenedAt = now;
     playback.vodStarted = false;
+    const isPaused = playback.isPausedByViewer || (videoEl.paused && !videoEl.error);
     const position = playback.pendingSeekTarget ?? (videoEl.currentTime || playback.vodPosition);
-    const { paused } = videoEl;
     log.warn(
       'VOD failed mid-play; reopening it',
       'event=playback.vod.reopen',
@@ -188,7 +201,7 @@ export class PlaybackRecovery {
     playback.pendingResumeSecs = position;
     playback.pendingSeekTarget = null;
     playback.resubmittedSeekTarget = null;
-    this.context.loadVod(item, paused);
+    this.context.loadVod(item, isPaused);
     return true;
   }
 
@@ -273,7 +286,9 @@ export class PlaybackRecovery {
     });
     setTimeout(async () => {
       const refusal = await probe;
-      if (this.state.playback === playback) this.tryAnotherLiveVersion(refusal);
+      if (this.state.playback === playback && playback.failure === 'handling') {
+        this.tryAnotherLiveVersion(refusal);
+      }
     }, ADVANCE_DELAY_MS);
   }
 

@@ -20,13 +20,13 @@ import { PlayerOsd } from './osd/player-osd';
 import { PictureFormat } from './picture-format';
 import { PlaybackRecovery } from './playback-recovery';
 import { PlayerMedia } from './player-media';
-import { newPlayerState, type Playback, startPlaybackGeneration } from './player-state';
+import { newPlayerState, type Playback, type PlayerState, startPlaybackGeneration } from './player-state';
 import type { OsdActions } from './player-types';
 import { PictureLayout } from './presentation';
 import { ProgressKeeper } from './progress';
 import { Seeking } from './seeking';
 import type { PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
-import { StallWatchdog, StartupWatchdog } from './watchdogs';
+import { type StallProbe, StallWatchdog, StartupWatchdog } from './watchdogs';
 
 const { PLAYER } = CONFIG;
 
@@ -63,8 +63,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     timeoutMs: PLAYER.STARTUP_TIMEOUT,
   });
   const stallWatchdog = new StallWatchdog({
-    probe: () =>
-      state.videoEl ?? { currentTime: 0, readyState: 0, networkState: 0, paused: true, seeking: false },
+    probe: () => stallProbe(state),
     onReload: (report) => recovery.onStall(report),
     onEscalate: (report) => recovery.onStallExhausted(report),
     pollMs: PLAYER.STALL_POLL_MS,
@@ -209,6 +208,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     osd,
     buffering,
     startupWatchdog,
+    stallWatchdog,
     recovery,
     marks,
     seeking,
@@ -272,7 +272,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
   function onEnded(): void {
     if (state.vod) onDemand.onEnded(state.vod);
     else if (state.catchupInfo) live.onCatchupEnded();
-    else if (pipeline.isMpegtsActive()) recovery.onLiveClosed();
+    else if (!pipeline.isWholeFile()) recovery.onLiveClosed();
   }
 
   return {
@@ -288,5 +288,20 @@ export function assemblePlayer(hooks: PlayerHooks) {
     onDemand,
     episodePanel,
     stop,
+  };
+}
+
+function stallProbe({ videoEl, playback }: PlayerState): StallProbe {
+  if (!videoEl) {
+    return { currentTime: 0, readyState: 0, networkState: 0, paused: true, seeking: false, starting: false };
+  }
+  const { currentTime, readyState, networkState, paused, seeking } = videoEl;
+  return {
+    currentTime,
+    readyState,
+    networkState,
+    paused,
+    seeking,
+    starting: playback.startupPending || playback.failure !== 'none',
   };
 }

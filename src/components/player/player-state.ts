@@ -24,6 +24,8 @@ export interface Playback {
   resubmittedSeekTarget: number | null;
   /** The stream was loaded and has shown no picture yet. */
   startupPending: boolean;
+  /** Not so when the element has stopped by itself. */
+  isPausedByViewer: boolean;
   /** "handling": another version is about to be tried; "final": nothing more will be. */
   failure: 'none' | 'handling' | 'final';
   /** Filled where the loader reads manifests itself. */
@@ -120,6 +122,7 @@ function newPlayback(generation: number): Playback {
     pendingSeekTarget: null,
     resubmittedSeekTarget: null,
     startupPending: false,
+    isPausedByViewer: false,
     failure: 'none',
     manifestVariants: [],
     checkpointAt: now,

@@ -32,6 +32,12 @@ export class FakeLoader implements StreamLoader {
     const answer = this.served(url);
     if (answer === 'broken') queueMicrotask(() => this.callbacks.onError());
     else if (this.video) {
+      if (this.isMpegts) {
+        Object.defineProperty(this.video, 'duration', {
+          value: Number.POSITIVE_INFINITY,
+          configurable: true,
+        });
+      }
       this.video.src = URL.createObjectURL(silence(answer));
       if (!options.paused) void this.video.play().catch(() => {}); // given up for another stream
     }
@@ -52,6 +58,9 @@ export class FakeLoader implements StreamLoader {
   }
   isMpegtsActive(): boolean {
     return this.isMpegts;
+  }
+  isWholeFile(): boolean {
+    return false;
   }
   mseAudioOptions(): never[] {
     return [];

@@ -3,8 +3,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { channelHealth } from '../../services/health/channel-health';
 import { PlayerController } from './player-controller';
-import { channel, openPage, showChannels, video } from './player-test-kit';
-import { provider } from './stream/provider-for-tests';
+import { channel, film, openPage, showChannels, video } from './player-test-kit';
+import { provider, setAnswer } from './stream/provider-for-tests';
 
 const PATIENCE = { timeout: 30_000, interval: 20 };
 
@@ -47,3 +47,25 @@ test('a live playlist of three segments plays on from where it starts', async ()
   const ranges = Array.from({ length: played.length }, (_, i) => [played.start(i), played.end(i)]);
   expect(ranges).toHaveLength(1);
 });
+
+test('a film whose connection breaks goes on at its place, playing', async () => {
+  const path = '/movie/alice/s3cret/2001.mp4';
+  await setAnswer(path, { bytesPerSecond: 30_000, chunkBytes: 8192, dropAfterMs: 4000 });
+  const player = play();
+  player.playVod(film('a', { url: provider + path }));
+  await plays();
+  const broken = video();
+  const { currentTime: place } = broken;
+  await setAnswer(path, { status: 503 });
+  // The provider is back before the player has heard of the error.
+  const mend = () => {
+    const request = new XMLHttpRequest();
+    request.open('PUT', `${provider}/control/answers`, false);
+    request.send(JSON.stringify({ pattern: path, answer: null }));
+  };
+  document.addEventListener('error', mend, { capture: true, once: true });
+  await vi.waitFor(() => expect(video()).not.toBe(broken), PATIENCE);
+  await plays();
+  expect(video().paused).toBe(false);
+  expect(video().currentTime).toBeGreaterThan(place);
+}, 90_000);

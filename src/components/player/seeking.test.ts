@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { newPlayerState } from './player-state';
-import { Seeking } from './seeking';
+import { film } from './player-test-kit';
+import { SeekAccelerator, Seeking } from './seeking';
 
 /** A live stream whose last minutes can be reached. */
 class LiveVideo {
@@ -113,3 +114,34 @@ test('in an archive that the MPEG-TS engine has read to its end, seeks stay insi
   seeking.seekBy(900);
   expect(video.asked).toEqual([310, 599.9]);
 });
+
+test('a held key jumps further, four times a second; turning round or letting go starts again', () => {
+  const seek = new SeekAccelerator();
+  const presses = [0, 500, 1000, 1500, 2000, 2500, 3000, 3500, 4000].map((at) => seek.step(1, 10, false, at));
+  expect(presses).toEqual([10, 10, 30, 30, 30, 30, 30, 30, 60]);
+  expect(seek.step(-1, 10, false, 4100)).toBe(-10);
+  expect(seek.step(-1, 10, false, 4801)).toBe(-10); // 701 ms later
+  expect(seek.step(-1, 60, false, 5000)).toBe(-60);
+
+  const held = new SeekAccelerator();
+  const repeats = Array.from({ length: 67 }, (_, index) => held.step(1, 10, index > 0, 10_000 + index * 30));
+  expect(repeats.filter((step) => step > 0)).toEqual([10, 10, 10, 10, 30, 30, 30, 30]);
+});
+
+test.each([
+  ['a film', 'vod', 6000, 5670],
+  ['an episode', 'episode', 1200, 1050],
+] as const)(
+  'a held key stops before %s counts as watched; a press goes on',
+  (_name, kind, duration, limit) => {
+    const { video, state, seeking } = timeshift([0, duration], limit - 5);
+    video.duration = duration;
+    state.vod = film('a', { kind });
+    document.dispatchEvent(new KeyboardEvent('keydown', { repeat: true }));
+    seeking.seekPress(1);
+    seeking.seekPress(1);
+    document.dispatchEvent(new KeyboardEvent('keydown'));
+    seeking.seekPress(1);
+    expect(video.asked).toEqual([limit, limit + 10]);
+  },
+);

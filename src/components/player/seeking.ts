@@ -3,12 +3,12 @@
 import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import { platform } from '../../platform/platform';
+import { finishPosition } from '../../services/catalog/playback-finished';
 import { createLogger } from '../../services/log/logger';
 import { StorageService } from '../../services/storage/storage-service';
 import { type DvrWindow, dvrWindow } from './dvr-window';
 import type { PlayerOsd } from './osd/player-osd';
 import { type PlayerState, shownPosition } from './player-state';
-import { SeekAccelerator } from './seek-accelerator';
 
 const log = createLogger('Player');
 
@@ -18,6 +18,8 @@ const {
   DVR_OLDEST_PAD,
   SEEK_CONFIRM_MS,
   SCRUB_PREVIEW_MS,
+  SEEK_HOLD_GAP_MS,
+  SEEK_HOLD_TIERS,
   RESYNC_SEEK_BACK,
   RESYNC_TIMEOUT,
 } = CONFIG.PLAYER;
@@ -27,6 +29,30 @@ const DVR_TICK_MS = 1000;
 const BUFFER_END_PAD_SECS = 0.1;
 /** A position this close to the wanted one is the wanted one. */
 const ARRIVED_SECS = 1;
+
+/** A held key repeats thirty times a second, faster than anybody can let go. */
+const HELD_STEP_MS = 250;
+/** A held key stops this far before the title counts as watched, at most a twentieth of it: time to turn back. */
+const HELD_END_PAD_SECS = 30;
+
+/** Makes a held seek key jump further the longer it is held. */
+export class SeekAccelerator {
+  private direction = 0;
+  private heldSince = 0;
+  private lastAt = 0;
+  private steppedAt = 0;
+
+  /** The seconds to move by: negative for backwards, 0 for a repeat that comes too soon. Times in ms. */
+  step(direction: 1 | -1, baseSeconds: number, isRepeat = false, now = Date.now()): number {
+    if (direction !== this.direction || now - this.lastAt > SEEK_HOLD_GAP_MS) this.heldSince = now;
+    this.direction = direction;
+    this.lastAt = now;
+    if (isRepeat && now - this.steppedAt < HELD_STEP_MS) return 0;
+    this.steppedAt = now;
+    const reached = SEEK_HOLD_TIERS.filter((tier) => now - this.heldSince >= tier.afterMs);
+    return direction * Math.max(baseSeconds, ...reached.map((tier) => tier.seconds));
+  }
+}
 
 export interface SeekingContext {
   readonly state: PlayerState;
@@ -49,7 +75,15 @@ export class Seeking {
   /** Runs while the picture and the sound are being brought together. */
   private resyncTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly context: SeekingContext) {}
+  /** The key that acts now has been down for a while. */
+  private isKeyHeld = false;
+
+  constructor(private readonly context: SeekingContext) {
+    const noteKey = ({ repeat }: KeyboardEvent) => {
+      this.isKeyHeld = repeat;
+    };
+    document.addEventListener('keydown', noteKey, { capture: true }); // before the key becomes an action
+  }
 
   /** Forgets what belongs to the playback before. */
   reset(): void {
@@ -75,9 +109,13 @@ export class Seeking {
     return dvrWindow(ranges, videoEl.duration, DVR_MIN_WINDOW, this.context.liveStart() ?? 0);
   }
 
-  /** A key press; presses in a row go further and further. */
+  /** A key press, or the repeat of a held one; presses in a row go further and further. */
   seekPress(direction: 1 | -1): void {
-    this.seekBy(this.seekAccelerator.step(direction, StorageService.getSeekStep()));
+    const step = this.seekAccelerator.step(direction, StorageService.getSeekStep(), this.isKeyHeld);
+    if (step === 0) return;
+    const from = shownPosition(this.state);
+    const target = this.isKeyHeld && step > 0 ? Math.min(from + step, this.heldLimit()) : from + step;
+    if (step < 0 || target > from) this.seekTo(target);
   }
 
   /** From where the viewer already asked to be, not from where the element has got to. */
@@ -206,6 +244,15 @@ export class Seeking {
     clearTimeout(this.resyncTimer);
     this.resyncTimer = undefined;
     if (this.context.osd.isVisible()) this.context.osd.render();
+  }
+
+  /** Where a held key stops, so that nobody loses a place by it. */
+  private heldLimit(): number {
+    const { videoEl, vod, catchupInfo } = this.state;
+    const duration = videoEl?.duration ?? Number.NaN;
+    if (!Number.isFinite(duration) || !(vod || catchupInfo)) return Number.POSITIVE_INFINITY;
+    const end = vod ? finishPosition(duration, vod.kind) : duration - CONFIG.CATCHUP.FINISH_PAD;
+    return end - Math.min(HELD_END_PAD_SECS, duration / 20);
   }
 
   private get state(): PlayerState {

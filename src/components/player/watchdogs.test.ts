@@ -50,9 +50,16 @@ test.each<StartupCase>([
   expect(reports.filter(([, elapsed]) => elapsed >= patienceMs)).toEqual(report ? [report] : []);
 });
 
-test('a frozen picture is reloaded twice, then given up; any progress starts the count anew', () => {
+test('a frozen picture is reloaded twice, then given up; steady progress starts the count anew', () => {
   const reports: string[] = [];
-  const element = { currentTime: 10, readyState: 4, networkState: 2, paused: false, seeking: false };
+  const element = {
+    currentTime: 10,
+    readyState: 4,
+    networkState: 2,
+    paused: false,
+    seeking: false,
+    starting: false,
+  };
   const report = (kind: string) => (stall: StallReport) => reports.push(`${kind} ${stall.reloadCount}`);
   const watchdog = new StallWatchdog({
     probe: () => ({ ...element }),
@@ -74,6 +81,14 @@ test('a frozen picture is reloaded twice, then given up; any progress starts the
   ticks(50);
   expect(reports).toEqual(['reload 1']);
   element.paused = false;
+  for (let tick = 0; tick < 6; tick++) {
+    element.currentTime += 2;
+    ticks(1);
+  }
+  ticks(5);
+  element.starting = true; // which may take longer
+  ticks(20);
+  element.starting = false;
   ticks(100);
   expect(reports).toEqual(['reload 1', 'reload 1', 'reload 2', 'give up 2']);
 });

@@ -17,6 +17,8 @@ export interface StartupWatchdogOptions {
 }
 
 export interface StallProbe extends StartupProbe {
+  /** A load has begun and shows no picture yet, which has a time limit of its own, or the stream is given up. */
+  starting: boolean;
   currentTime: number;
   paused: boolean;
   seeking: boolean;
@@ -35,7 +37,7 @@ export interface StallWatchdogOptions {
   onReload: (report: StallReport) => void;
   onEscalate: (report: StallReport) => void;
   pollMs: number;
-  /** Polls in a row without progress that count as a frozen picture. */
+  /** Polls in a row without progress that count as a frozen picture, and with progress as a steady one. */
   freezeTicks: number;
   maxReloads: number;
 }
@@ -93,12 +95,14 @@ export class StallWatchdog {
   private timer: ReturnType<typeof setInterval> | null = null;
   private lastTime = -1;
   private frozenTicks = 0;
+  private steadyTicks = 0;
   private reloadCount = 0;
 
   constructor(private readonly options: StallWatchdogOptions) {}
 
+  /** Goes on with its counts when it runs already. */
   start(): void {
-    this.stop();
+    if (this.timer !== null) return;
     this.lastTime = -1;
     this.reloadCount = 0;
     this.timer = setInterval(() => this.tick(), this.options.pollMs);
@@ -114,11 +118,12 @@ export class StallWatchdog {
     const probe = this.options.probe();
     const moved = probe.currentTime > this.lastTime;
     this.lastTime = probe.currentTime;
-    if (probe.paused || probe.seeking) {
+    if (probe.starting || probe.paused || probe.seeking) {
       this.frozenTicks = 0;
     } else if (moved) {
       this.frozenTicks = 0;
-      this.reloadCount = 0;
+      // A playlist that stands still plays its last seconds after each reload.
+      if (++this.steadyTicks > this.options.freezeTicks) this.reloadCount = 0;
     } else if (++this.frozenTicks >= this.options.freezeTicks) {
       this.reportFreeze(probe);
     }
@@ -127,6 +132,7 @@ export class StallWatchdog {
   private reportFreeze(probe: StallProbe): void {
     const { freezeTicks, pollMs, maxReloads, onReload, onEscalate } = this.options;
     this.frozenTicks = 0;
+    this.steadyTicks = 0;
     const exhausted = this.reloadCount >= maxReloads;
     if (exhausted) this.stop();
     else this.reloadCount++;

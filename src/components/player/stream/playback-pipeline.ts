@@ -63,6 +63,7 @@ export class PlaybackPipeline {
   private videoEl: HTMLVideoElement | null = null;
   private engine: { kind: 'HLS' | 'DASH'; adapter: PlaybackEngine } | null = null;
   private mpegtsPlayer: MpegtsPlayer | null = null;
+  private connection: StreamConnection | null = null;
   private engineTeardown: Teardown | null = null;
   /** A load waits for an engine to come or to go. */
   private msePending = false;
@@ -136,6 +137,11 @@ export class PlaybackPipeline {
   /** True while the MPEG-TS engine plays: the element then reports positions that are long gone. */
   isMpegtsActive(): boolean {
     return this.mpegtsPlayer !== null;
+  }
+
+  /** The MPEG-TS engine plays a recording, and has all of it. */
+  isWholeFile(): boolean {
+    return this.mpegtsPlayer !== null && this.connection?.isWhole === true;
   }
 
   mseAudioOptions(): TrackOption[] {
@@ -236,6 +242,7 @@ export class PlaybackPipeline {
     if (!load.isCurrent()) return;
     const headers = userAgentHeaders(extras);
     const connection = new StreamConnection(load.url, headers);
+    this.connection = connection;
     const { outcome, path, type, playlist } = await probeStream(load.url, connection, this.superseded.signal);
     if (!load.isCurrent()) return;
     log.info(

@@ -37,6 +37,8 @@ export class StreamConnection {
   private readonly request = new AbortController();
   /** What was looked at, for the reader that comes after. */
   private readonly opening: Uint8Array<ArrayBuffer>[] = [];
+  /** Bytes that the server has announced, less those that came; null when it didn't say. */
+  private missing: number | null = null;
   private reader: ReadableStreamDefaultReader<Uint8Array<ArrayBuffer>> | null = null;
 
   constructor(
@@ -53,10 +55,17 @@ export class StreamConnection {
     return this.request.signal.aborted;
   }
 
+  /** All that the server had announced is there, so the stream has come to its own end. */
+  get isWhole(): boolean {
+    return this.missing === 0;
+  }
+
   /** Asks the server; `from` leaves out so many bytes. */
   async open(from = 0): Promise<Response> {
     const headers = from > 0 ? { ...this.headers, Range: `bytes=${from}-` } : this.headers;
     const response = await fetchAddress(this.url, { headers, signal: this.request.signal });
+    const length = response.headers.get('content-length');
+    this.missing = length === null ? null : Number(length);
     this.reader = response.body?.getReader() ?? null;
     return response;
   }
@@ -87,7 +96,9 @@ export class StreamConnection {
   }
 
   private async read(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    return (await this.reader?.read())?.value;
+    const chunk = (await this.reader?.read())?.value;
+    if (chunk && this.missing !== null) this.missing -= chunk.length;
+    return chunk;
   }
 }
 

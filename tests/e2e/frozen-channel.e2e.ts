@@ -1,0 +1,31 @@
+import { test } from 'vitest';
+import { openApp, withPlaylist } from './app.ts';
+import { sampleProvider } from './sample.ts';
+
+const TS = '/live/alice/s3cret/103.ts';
+const HLS = '/hls/103/*.m3u8';
+
+const STANDS_STILL = (playlist: string) => playlist;
+const ENDS = (playlist: string) => `${playlist}#EXT-X-ENDLIST\n`;
+
+test.each([
+  ['a connection that stays open and silent', TS, { silentAfterBytes: 300_000, times: 1 }, null],
+  ['time stamps that jump', `${TS}?jump=4`, null, null],
+  ['a playlist that stands still', '/live/alice/s3cret/103.m3u8', null, STANDS_STILL],
+  ['a playlist that ends', '/live/alice/s3cret/103.m3u8', null, ENDS],
+])('a live channel outlives %s', async (_name, path, answer, change) => {
+  const provider = await sampleProvider();
+  provider.answer('/one.m3u', { body: `#EXTM3U\n#EXTINF:-1,Frozen\n${provider.url}${path}\n` });
+  if (answer) provider.answer(path, answer);
+  const app = await openApp(withPlaylist(`${provider.url}/one.m3u`));
+  await app.see('[data-live-group-key]');
+  await app.press('1');
+  await app.playing('full screen');
+  if (change) {
+    const { path: playlist } = provider.log.entries.findLast((entry) => /^\/hls\/.*m3u8$/.test(entry.path))!;
+    provider.answer(HLS, { body: change(await (await fetch(provider.url + playlist)).text()) });
+  }
+  await app.see('Reconnecting…');
+  provider.answer(HLS, null);
+  await app.playing('full screen');
+});
