@@ -21,11 +21,12 @@ test.each([
   await app.see('[data-live-group-key]');
   await app.press('1');
   await app.playing('full screen');
+  await app.page.locator('video').evaluate((video) => video.classList.add('first'));
   if (change) {
     const { path: playlist } = provider.log.entries.findLast((entry) => /^\/hls\/.*m3u8$/.test(entry.path))!;
     provider.answer(HLS, { body: change(await (await fetch(provider.url + playlist)).text()) });
   }
-  await app.see('Reconnecting…');
+  await app.waitFor('another try', () => !document.querySelector('video.first'), 60_000);
   provider.answer(HLS, null);
   await app.playing('full screen');
 });

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const playing = () => eventually(() => expect(video().paused || video().readyState < 3).toBe(false));
+const playing = () => eventually(() => expect(video().paused || video().currentTime === 0).toBe(false));
 
 test('a refused channel says why, and its other version plays two seconds later where the first was', async () => {
   const failure = vi.spyOn(channelHealth, 'recordPlaybackFailure');
