@@ -22,7 +22,6 @@ import { DueReminders } from './due-reminders';
 import { GuideUpdates } from './guide-updates';
 import { KeyDispatch } from './key-dispatch';
 import { AppExit } from './leave-app';
-import { ChannelPlayback } from './play-channel';
 import { Screens } from './screens';
 import { Sections } from './sections';
 import { SetupReload } from './setup-reload';
@@ -38,7 +37,6 @@ export class App {
   readonly screens: Screens = new Screens(this);
   readonly views: ViewStack = new ViewStack(viewEntries(this), this.screens.tabBar);
   readonly sections = new Sections(this);
-  readonly playback = new ChannelPlayback(this);
   readonly guide = new GuideUpdates(this);
   readonly reminders = new DueReminders(this);
   readonly loader = new DataLoader(this);
@@ -70,7 +68,7 @@ export class App {
     const { player, tabBar } = this.screens;
     sleepTimer.setHandler(() => player.stopForSleep());
     parentalLock.onChange(() => channelStore.applyCustomization());
-    channelStore.onChange(this.playback.followChannels);
+    channelStore.onChange(this.screens.followChannels);
     player.init(pageElement('video-player') as HTMLVideoElement);
     this.sections.showSectionTabs(false);
     tabBar.init();

@@ -57,7 +57,6 @@ function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoa
       entries: { settings: { view: log.standIn('settings') } },
     }),
     sections: log.standIn('sections'),
-    playback: log.standIn('playback'),
     guide: log.standIn('guide'),
     reminders: log.standIn('reminders'),
     welcomeFlow: log.standIn('welcomeFlow', {
@@ -69,6 +68,7 @@ function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoa
       welcome: log.standIn('welcome', { visible: atWelcome }),
       firstRunSetup: log.standIn('firstRunSetup', { start: () => hasQuestions }),
       channelList,
+      playChannel: (index: number) => log.calls.push(`playChannel ${index}`),
       tabBar: log.standIn('tabBar'),
     },
   };
@@ -86,7 +86,7 @@ test('the live list opens once the channels are there, and the last channel play
   await createLoader().loadData({ boot: true });
   const opened = ['sections.showSectionTabs false', 'views.showView channels'];
   const loaded = ['load', 'channelList.prepare'];
-  expect(seen()).toEqual([...loaded, ...opened, 'playback.playChannel 0', 'firstRunSetup.start']);
+  expect(seen()).toEqual([...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
 });
 
 test('a start in the series of an account does not wait for the channels', async () => {
@@ -101,11 +101,11 @@ test('a start in the series of an account does not wait for the channels', async
     'sections.switchSection series',
     'load',
   ]);
-  expect(calls).not.toContain('playback.playChannel 0');
+  expect(calls).not.toContain('playChannel 0');
 
   StorageService.setPlaylists([LINK]); // no account: the live list opens
   await createLoader().loadData({ boot: true });
-  expect(seen()).toContain('playback.playChannel 0');
+  expect(seen()).toContain('playChannel 0');
 });
 
 test.each([

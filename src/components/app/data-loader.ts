@@ -211,7 +211,7 @@ export class DataLoader {
     const index = channelStore.resolveLastChannelIndex(key, StorageService.getLastChannel());
     if (!channelStore.getByIndex(index)) return;
     logger.info('Auto-play resuming last channel index', index);
-    this.app.playback.playChannel(index);
+    this.app.screens.playChannel(index);
   }
 
   private startSetup({ fromWelcome }: LoadPlan): void {

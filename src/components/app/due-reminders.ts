@@ -11,7 +11,7 @@ import type { App } from './app';
 const logger = createLogger('App');
 
 export class DueReminders {
-  constructor(private readonly app: Pick<App, 'views' | 'screens' | 'playback'>) {}
+  constructor(private readonly app: Pick<App, 'views' | 'screens'>) {}
 
   /** Looks at the clock from now on, and when the page is seen again. */
   listen(): void {
@@ -32,7 +32,7 @@ export class DueReminders {
     const index = reminderStore.resolveLaunchChannel(params);
     if (index < 0) return;
     logger.info('Reminder launch — tuning channel index', index);
-    this.app.playback.playChannel(index);
+    this.app.screens.playChannel(index);
   }
 
   private showNextReminder(): void {
@@ -46,7 +46,7 @@ export class DueReminders {
       onConfirm: () => {
         reminderStore.remove(channelKey, startMs);
         const index = reminderStore.resolveChannelIndex(channelKey);
-        if (index >= 0) this.app.playback.playChannel(index);
+        if (index >= 0) this.app.screens.playChannel(index);
         this.showNextReminder();
       },
       onCancel: () => {

@@ -44,7 +44,8 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
       reminderPrompt: overlay('reminderPrompt'),
       firstRunSetup: { visible: false, handleAction: () => false },
       welcome: overlay('welcome'),
-      player: log.standIn<object>('player', { subtitleOffsetOpen: false }),
+      stopPreview: () => log.calls.push('stopPreview'),
+      player: { subtitleOffsetOpen: false },
       sidebar: log.standIn('sidebar'),
       menu: log.standIn('menu'),
       tabBar: log.standIn<object>('tabBar', { focused: false, backExits: false, ...state.tabBar }),
@@ -89,7 +90,7 @@ test.each<[string, State, Name, KeyAction, string[]]>([
   expect(causedBy(top, action, state)).toEqual(expected);
 });
 
-const STOPS = ['sidebar.hide', 'menu.hide', 'player.stop'];
+const STOPS = ['sidebar.hide', 'menu.hide', 'stopPreview'];
 
 test.each<[Name, KeyAction, string[]]>([
   ['picture', 'red', [...STOPS, 'open guide']],

@@ -69,7 +69,7 @@ const colourKeys: KeyRule = ({ views, screens }, { action, top }) => {
   if (!wanted || wanted === top || top.view.ownsColourKeys) return false;
   screens.sidebar.hide();
   screens.menu.hide();
-  screens.player.stop();
+  screens.stopPreview();
   wanted.open?.();
   return true;
 };

@@ -1,9 +1,13 @@
 /** The live list, the player with its panels, and what lies over any view; and what each asks of the application. */
 
+import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import { channelStore } from '../../services/channels/channel-store';
-import { versionIndexes } from '../../services/stations/stations';
+import type { CatchupInfo } from '../../services/guide/guide-types';
+import type { LiveScope } from '../../services/stations/channel-selection';
+import { prewarmChannelVersions } from '../../services/stations/station-versions';
+import { stationName, toggleFavoriteStation, versionIndexes } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { ChannelList } from '../live/channel-list';
 import { FirstRunSetup } from '../onboarding/first-run-setup';
@@ -41,9 +45,8 @@ export class Screens {
   });
 
   readonly channelList = new ChannelList(pageElement('view-channels'), {
-    onChannelSelect: (index, catchup, scope, mode) =>
-      this.app.playback.playChannel(index, catchup, scope, mode),
-    onStopPreview: () => this.app.playback.stopPreview(),
+    onChannelSelect: (index, catchup, scope, mode) => this.playChannel(index, catchup, scope, mode),
+    onStopPreview: () => this.endPreview(),
     onPreviewLayout: () => this.player.applyPresentation(),
     onReload: () => void reloadSources(this.app, expirePlaylistCache),
     onEpgMappingChanged: () => this.app.guide.scheduleEpgReload(),
@@ -52,7 +55,7 @@ export class Screens {
 
   readonly player = new PlayerController(
     pageElement('view-player'),
-    () => this.app.playback.leavePlayer(),
+    () => this.leavePlayer(),
     (index, catchupStart) => this.channelList.setPlaying(index, catchupStart),
     () =>
       !this.sidebar.visible &&
@@ -66,7 +69,7 @@ export class Screens {
   readonly sidebar = new Sidebar(pageElement('view-player'), {
     getCurrentIndex: () => this.player.getCurrentIndex(),
     getCurrentCatchupStart: () => this.player.getCurrentCatchupStart(),
-    onSelectChannel: (index, catchup, scope) => this.app.playback.playChannel(index, catchup, scope),
+    onSelectChannel: (index, catchup, scope) => this.playChannel(index, catchup, scope),
     onPlayingChange: this.player.onChange,
   });
 
@@ -100,6 +103,89 @@ export class Screens {
 
   constructor(private readonly app: App) {}
 
+  /** A catch-up always plays full screen. */
+  playChannel(
+    index: number,
+    catchup?: CatchupInfo,
+    scope: LiveScope | null = null,
+    mode: 'full' | 'mini' = 'full',
+  ): void {
+    const { player, channelList } = this;
+    const { views } = this.app;
+    if (mode === 'mini' && !catchup) {
+      views.showView('channels');
+      player.play(index, catchup, scope, 'mini');
+      channelList.setPreviewIndex(index);
+    } else if (!catchup && this.playsLive(index)) {
+      player.setLiveScope(scope);
+      player.enterFullscreen();
+      views.showView('player');
+    } else {
+      channelList.setPreviewIndex(index);
+      views.showView('player');
+      player.play(index, catchup, scope, 'full');
+    }
+  }
+
+  togglePlayingFavorite(): void {
+    const { player } = this;
+    const index = player.getCurrentIndex();
+    if (index < 0) return;
+    const message = toggleFavoriteStation(index) ? 'channel.favoriteAdded' : 'channel.favoriteRemoved';
+    showToast(translate(message, { name: stationName(index) }));
+  }
+
+  /** Out of the full screen, into the live list. */
+  private leavePlayer(): void {
+    const { player, channelList } = this;
+    const { views, setupReload } = this.app;
+    channelList.prepareReturnFromPlayer(player.getCurrentIndex());
+    views.showView('channels');
+    player.applyPresentation();
+    // Only once the player has come back from here is it known whether the channel goes on in the preview, and is
+    // everything stored that was watched.
+    setTimeout(() => {
+      if (views.shown.view !== channelList) return;
+      this.checkPreview();
+      if (!player.isMini()) channelList.clearPreview();
+      channelList.render();
+      if (!player.isMini()) setupReload.flushPendingSetupReload();
+    });
+  }
+
+  /** Nothing plays any more, and the live list shows no preview. */
+  stopPreview(): void {
+    this.channelList.clearPreview();
+    this.player.stop();
+  }
+
+  /** Other channels are there: what plays may stand elsewhere, other guides may be wanted, and stations soon. */
+  readonly followChannels = (): void => {
+    this.player.syncCurrentIndex();
+    this.checkPreview();
+    prewarmChannelVersions('', CONFIG.LIVE_GROUPS_PREWARM_DELAY_MS);
+    this.app.guide.scheduleEpgReload();
+  };
+
+  /** The preview goes on, unless its own channel is gone. */
+  private checkPreview(): void {
+    const { player } = this;
+    if (player.isMini() && player.getCurrentIndex() < 0) this.endPreview();
+  }
+
+  /** The viewer stays in the live list, where nothing plays now. */
+  private endPreview(): void {
+    this.stopPreview();
+    this.app.setupReload.flushPendingSetupReload();
+  }
+
+  /** The picture is there already and only has to grow. */
+  private playsLive(index: number): boolean {
+    const { player } = this;
+    const isPlaying = player.isMini() || player.isFullscreenLive();
+    return isPlaying && player.getCurrentIndex() === index && player.getCurrentCatchupStart() === null;
+  }
+
   private setupFinished(): void {
     if (this.welcome.visible) this.app.welcomeFlow.finishWelcome();
     this.app.views.shown.onSetupFinished?.();
@@ -107,7 +193,7 @@ export class Screens {
   }
 
   private onMenuAction(colour: ColourKey): void {
-    if (colour === 'green') this.app.playback.togglePlayingFavorite();
+    if (colour === 'green') this.togglePlayingFavorite();
     else if (colour === 'yellow') this.player.showOSD();
     else this.app.keys.handleKey(colour);
   }
@@ -120,7 +206,7 @@ export class Screens {
       liveVersionIndexes: versionIndexes,
       onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
       onOpenGuide: () => this.app.keys.handleKey('red'),
-      onToggleFavorite: () => this.app.playback.togglePlayingFavorite(),
+      onToggleFavorite: () => this.togglePlayingFavorite(),
     };
   }
 }

@@ -35,7 +35,7 @@ export class Sections {
     for (const entry of next.leadsBack ? [] : views.all) {
       if (entry !== next) entry.view.deactivate?.();
     }
-    this.stopPreview();
+    this.app.screens.stopPreview();
     next.open?.();
   }
 
@@ -73,7 +73,7 @@ export class Sections {
   goLive(): void {
     const { views, screens } = this.app;
     for (const { view } of views.all) view.deactivate?.();
-    this.stopPreview();
+    this.app.screens.stopPreview();
     screens.tabBar.setActive('live');
     views.entries.channels.open?.();
   }
@@ -175,12 +175,6 @@ export class Sections {
     screens.tabBar.blur();
     views.showView(kind);
     return views.entries[kind].view.openGroupItem(account, group, onBack);
-  }
-
-  private stopPreview(): void {
-    const { channelList, player } = this.app.screens;
-    channelList.clearPreview();
-    player.stop();
   }
 }
 

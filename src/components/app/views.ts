@@ -66,7 +66,7 @@ function liveList(app: App): ViewEntry<ChannelList> {
 
 function fullScreen(app: App): ViewEntry<PlayerView> {
   const view = new PlayerView(app.screens, {
-    onToggleFavorite: () => app.playback.togglePlayingFavorite(),
+    onToggleFavorite: () => app.screens.togglePlayingFavorite(),
   });
   return {
     view,
@@ -137,7 +137,7 @@ function searchResults(app: App): ViewEntry<SearchView> {
     onBack: () => app.sections.goLive(),
     onPlayChannel(index, catchup) {
       tabBar.blur();
-      app.playback.playChannel(index, catchup);
+      app.screens.playChannel(index, catchup);
     },
     onOpenMovie: (account, group) => app.sections.openFoundTitle(account, 'movies', group),
     onOpenSeries: (account, group) => app.sections.openFoundTitle(account, 'series', group),
