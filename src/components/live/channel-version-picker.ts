@@ -97,7 +97,7 @@ export class ChannelVersionPicker {
   private render(): void {
     this.overlay.draw(html`<div class="channel-version-dialog" data-box role="dialog">
       ${closeBoxButton()}
-      <h2 class="channel-version-title">${this.title}</h2>
+      <h2 class="channel-version-title" dir="auto">${this.title}</h2>
       <p class="channel-version-hint">${translate('channel.chooseVersion')}</p>
       <p class="channel-version-explanation">${translate('channel.chooseVersionHint')}</p>
       <div class="channel-version-list">
@@ -114,9 +114,9 @@ export class ChannelVersionPicker {
     const picture = resolutionClassPart(resolutionLabel(readLiveResolution(channel)));
     return html`<button type="button" class="channel-version-option ${this.mark(index + 1)}"
       data-version-idx="${index}">
-      <span class="channel-version-label">${label}</span>
+      <span class="channel-version-label" dir="auto">${label}</span>
       ${failed ? html`<span class="channel-version-failed">${translate('channel.versionFailed')}</span>` : null}
-      ${groupName && html`<span class="channel-version-group">${groupName}</span>`}
+      ${groupName && html`<span class="channel-version-group" dir="auto">${groupName}</span>`}
       ${picture && html`<span class="channel-version-resolution">${picture}</span>`}
     </button>`;
   }
