@@ -16,6 +16,7 @@ test.each([
   ['⚽️ Télé-Zürich', '', '⚽️ Télé Zürich', 'telezurich', 'Default'],
   ['ABC News (720p) [Not 24/7]', '', 'ABC News', 'abcnew', '720P'],
   ['France 24 [FR] HD (1080i) [Geo-blocked]', '', 'France 24 FR', 'france24fr', 'HD 1080I'],
+  ['Kanali 7 Ⓢ', '', 'Kanali 7', 'kanali7', 'Default'],
   ['ITV [+1]', '', 'ITV +1', 'itvplus1', 'Default'],
   ['UK| BBC ONE', '', 'BBC ONE', 'uk:bbcone', 'UK'],
   ['|UK| BBC ONE HD', '', 'BBC ONE', 'uk:bbcone', 'HD'],

@@ -34,8 +34,8 @@ const CHANNEL_QUALITY_TAGS = new Set(
 const NAME_PREFIX = /^([A-Za-z0-9+]{1,12})\s*:\s*/;
 /** As in "UK| BBC One" and "|UK| BBC One"; only for country codes. */
 const BAR_PREFIX = /^\s*\|?\s*([A-Za-z]{2,3})\s*\|\s*/;
-/** What public lists say about a stream, and not about the station. */
-const STREAM_NOTE = /[[(]\s*(?:not 24\/7|geo-?blocked)\s*[\])]/gi;
+/** What public lists say about a stream, and not about the station: in brackets, or by circled letters. */
+const STREAM_NOTE = /[[(]\s*(?:not 24\/7|geo-?blocked)\s*[\])]|[Ⓐ-ⓩ]+/gi;
 const PICTURE_SIZE = /[[(]\s*([0-9]{3,4}[pi])\s*[\])]/gi;
 const DECORATIONS = '#=*~_-★●▬━─';
 const SHORT_NUMBER = /^[0-9]{1,4}$/;
@@ -67,7 +67,7 @@ export function isSeparatorName(name: string): boolean {
 export function parseChannelName(name: string, group = ''): ChannelNameParts {
   const { prefixName, body, text } = splitPrefix(name);
   const sizes: string[] = [];
-  const words = tokenizeChannelName(/[[(]/.test(body) ? takeNotes(body, sizes) : body);
+  const words = tokenizeChannelName(/[[(Ⓐ-ⓩ]/.test(body) ? takeNotes(body, sizes) : body);
   const version = [...takeVersionWords(words), ...sizes].join(' ');
   const displayName = joinCallSigns(words);
   const keywords = channelKeywords(words);
@@ -99,7 +99,7 @@ function isCountryCode(code: string): boolean {
   return code === 'UK' || code === 'USA' || Object.hasOwn(COUNTRY_NAMES, code);
 }
 
-/** The name without what its brackets say about the stream; the picture sizes go to `sizes`. */
+/** The name without what it says about the stream; the picture sizes go to `sizes`. */
 function takeNotes(name: string, sizes: string[]): string {
   return name.replace(STREAM_NOTE, ' ').replace(PICTURE_SIZE, (_, size: string) => {
     sizes.push(size.toUpperCase());
