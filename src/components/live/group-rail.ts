@@ -13,6 +13,7 @@ import {
   RECENTLY_WATCHED,
   SIMPLE_GROUP_PREFIX,
 } from '../../services/playlist/channel';
+import { countInGroup } from '../../services/stations/category-stations';
 import type { ChannelSelection } from '../../services/stations/channel-selection';
 import {
   type ChannelVersionGroup,
@@ -240,7 +241,7 @@ export class GroupRail {
       return id === group ? selection.channels.length : recentlyWatched.getItems(source).length;
     }
     const isSimple = id === ALL_CHANNELS ? this.usesSimpleCategories : id.startsWith(SIMPLE_GROUP_PREFIX);
-    if (!isSimple || editor?.isChannelEditing) return channelStore.getGroupCount(id, source);
+    if (!isSimple || editor?.isChannelEditing) return countInGroup(id, source);
     const stations = channelVersionGroups(source);
     return id === ALL_CHANNELS ? stations.length : this.simpleStationCount(stations, id);
   }

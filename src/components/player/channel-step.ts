@@ -2,7 +2,7 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import type { Channel } from '../../services/playlist/channel';
-import { categoryStationChannels } from '../../services/stations/category-stations';
+import { channelsInGroup } from '../../services/stations/category-stations';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import { cachedChannelVersionGroups, nextDistinctStation } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
@@ -12,16 +12,12 @@ import type { PlayerState } from './player-state';
 export function steppedChannel(state: PlayerState, direction: 1 | -1): number {
   const { currentScope, currentChannel } = state;
   if (currentScope && StorageService.getChannelCycleMode() === 'active') {
-    const channels = scopeChannels(currentScope);
+    const channels = channelsInGroup(currentScope.group, currentScope.playlist);
     const position = currentChannel ? channels.indexOf(currentChannel) : -1;
     if (position >= 0) return scopedChannelStep(channels, currentScope, position, direction);
     state.currentScope = null;
   }
   return globalChannelStep(state, direction);
-}
-
-function scopeChannels({ group, playlist }: LiveScope): readonly Channel[] {
-  return categoryStationChannels(group, playlist) ?? channelStore.getByGroup(group, playlist);
 }
 
 function scopedChannelStep(

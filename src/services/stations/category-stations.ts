@@ -1,13 +1,43 @@
 /** The stations of one category of the live list, and the order in which it shows them. */
 import { channelCustomization } from '../channels/channel-customization';
 import { channelStore } from '../channels/channel-store';
-import { type Channel, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
+import { type Channel, FAVORITES, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
 import type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
-import { cachedChannelVersionGroups } from './station-versions';
+import { cachedChannelVersionGroups, stationAt, stationsSoon } from './station-versions';
 
 /** By the list of all stations and the category. */
 const orderedStations = new WeakMap<readonly ChannelVersionGroup[], Map<string, ChannelVersionGroup[]>>();
 const orderedChannels = new WeakMap<readonly ChannelVersionGroup[], Channel[]>();
+
+/**
+ * The channels of a group in the order of their stations. A favourite belongs to the station: a source that has
+ * only other versions of it lists the first of them.
+ */
+export function channelsInGroup(groupId: string, playlistId = ''): readonly Channel[] {
+  if (groupId === FAVORITES && playlistId) return favoritesOf(playlistId);
+  return categoryStationChannels(groupId, playlistId) ?? channelStore.getByGroup(groupId, playlistId);
+}
+
+/** How many channels a group has. */
+export function countInGroup(groupId: string, playlistId = ''): number {
+  return groupId === FAVORITES
+    ? channelsInGroup(groupId, playlistId).length
+    : channelStore.getGroupCount(groupId, playlistId);
+}
+
+function favoritesOf(playlistId: string): Channel[] {
+  const isHere = ({ playlistIds }: Channel) => playlistIds.includes(playlistId);
+  const starred = new Set(channelStore.getByGroup(FAVORITES));
+  const here = new Set<Channel>();
+  for (const channel of starred) {
+    const stations = stationsSoon();
+    const station = stations && stationAt(stations, channelStore.indexOf(channel));
+    const versions = station ? station.versions.map((version) => version.channel).filter(isHere) : [];
+    if (isHere(channel)) here.add(channel);
+    else if (versions[0] && !versions.some((version) => starred.has(version))) here.add(versions[0]);
+  }
+  return [...here].sort((a, b) => channelStore.indexOf(a) - channelStore.indexOf(b));
+}
 
 /** The stations of one category, each with a version of that category as primary. */
 export function categoryVersionGroups(

@@ -64,6 +64,9 @@ test('lists stations or their channels, of one group and source or wherever a ch
   selection.by = 'station';
   expect(rows(selection)).toEqual(['Two 1']);
 
+  selection.select(FAVORITES, 'away');
+  expect(rows(selection)).toEqual(['Two 3']); // its own version of the same station
+
   selection.select(category, 'away');
   await showChannels('home > DE | News > Drei');
   selection.followStore();

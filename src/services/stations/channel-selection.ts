@@ -15,8 +15,13 @@ import { channelSearchFields, searchChannelsLocally } from '../search/field-sear
 import { ListNarrowing, ListSearchClient } from '../search/list-search-client';
 import { searchItemsByName } from '../search/name-search';
 import { StorageService } from '../storage/storage-service';
-import { categoryStationChannels, categoryVersionGroups } from './category-stations';
-import { type ChannelVersionGroup, channelVersionGroups, stationPosition } from './station-versions';
+import { categoryVersionGroups, channelsInGroup } from './category-stations';
+import {
+  type ChannelVersionGroup,
+  channelVersionGroups,
+  stationPosition,
+  stationsSoon,
+} from './station-versions';
 
 /** The list a live channel was chosen from; channel up and down can stay inside it. */
 export interface LiveScope {
@@ -191,8 +196,14 @@ export class ChannelSelection {
 
   /** Everything that decides which channels a group has. */
   private get inputs(): unknown[] {
-    const favorites = this.group === FAVORITES ? StorageService.getFavorites().join() : '';
-    return [channelStore.channels, channelStore.groupsRevision, this.group, this.source, favorites];
+    const favorites = this.group === FAVORITES && [StorageService.getFavorites().join(), stationsSoon()];
+    return [
+      channelStore.channels,
+      channelStore.groupsRevision,
+      this.group,
+      this.source,
+      ...(favorites || []),
+    ];
   }
 
   private get groupStations(): readonly ChannelVersionGroup[] {
@@ -200,17 +211,16 @@ export class ChannelSelection {
     const stations = channelVersionGroups(this.source);
     if (this.group === ALL_CHANNELS) return stations;
     return this.stationsMemo.get([stations, ...this.inputs], () => {
-      const members = channelStore.getByGroup(this.group, this.source);
+      const members = channelsInGroup(this.group, this.source);
       return categoryVersionGroups(stations, this.group, members, this.source);
     });
   }
 
   private get groupChannels(): readonly Channel[] {
     const { group, source, inListOrder } = this;
-    return this.channelsMemo.get([...this.inputs, inListOrder], () => {
-      const ordered = inListOrder ? null : categoryStationChannels(group, source);
-      return ordered ?? channelStore.getByGroup(group, source);
-    });
+    return this.channelsMemo.get([...this.inputs, inListOrder], () =>
+      inListOrder ? channelStore.getByGroup(group, source) : channelsInGroup(group, source),
+    );
   }
 
   private get recent(): readonly ListedChannel[] {

@@ -7,6 +7,7 @@ import { groupIconMarkup } from '../../../services/channels/group-icons';
 import { regionLabel } from '../../../services/channels/group-label';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
+import { countInGroup } from '../../../services/stations/category-stations';
 import { StorageService } from '../../../services/storage/storage-service';
 import { builtinEntries, type GroupEntry, providerGroupEntries } from '../../live/rail-entries';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
@@ -69,9 +70,7 @@ function listGroups(playlistId: string | undefined, isSimple: boolean): SidebarG
     builtin,
     nested: depth === 1,
     count:
-      id === RECENTLY_WATCHED
-        ? recentlyWatched.getItems(playlistId).length
-        : channelStore.getGroupCount(id, playlistId),
+      id === RECENTLY_WATCHED ? recentlyWatched.getItems(playlistId).length : countInGroup(id, playlistId),
   }));
 }
 
