@@ -10,13 +10,13 @@ import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
+import { activeXtreamAccount, hasXtreamSource } from '../../services/sources/xtream-accounts';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import { hideElement, pageElement, showElement } from '../toolkit/elements';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
 import { epgSources } from './guide-updates';
-import { activeXtreamAccount, hasXtreamSource } from './xtream-accounts';
 
 const logger = createLogger('App');
 

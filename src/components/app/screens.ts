@@ -5,6 +5,7 @@ import { translate } from '../../i18n/translate';
 import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import { channelStore } from '../../services/channels/channel-store';
 import type { CatchupInfo } from '../../services/guide/guide-types';
+import { hasXtreamSource } from '../../services/sources/xtream-accounts';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import { prewarmChannelVersions } from '../../services/stations/station-versions';
 import { stationName, toggleFavoriteStation, versionIndexes } from '../../services/stations/stations';
@@ -23,7 +24,6 @@ import type { ColourKey } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
 import { reloadSources } from './settings-answer';
-import { hasXtreamSource } from './xtream-accounts';
 
 const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'series'];
 

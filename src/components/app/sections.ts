@@ -5,11 +5,11 @@ import type { TitleGroup } from '../../services/catalog/title-group';
 import { createLogger } from '../../services/log/logger';
 import { usageEvents } from '../../services/reporting/usage-events';
 import { type PlaylistSource, sourceDisplayName } from '../../services/sources/playlist-source';
+import { activeXtreamAccount, xtreamAccounts } from '../../services/sources/xtream-accounts';
 import { StorageService } from '../../services/storage/storage-service';
 import type { SearchView } from '../search/search-view';
 import type { App } from './app';
 import type { ViewName } from './views';
-import { activeXtreamAccount, xtreamAccounts } from './xtream-accounts';
 
 const logger = createLogger('App');
 

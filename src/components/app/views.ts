@@ -4,6 +4,7 @@
  */
 
 import type { CatalogKind } from '../../services/catalog/catalog-index';
+import { activeXtreamAccount } from '../../services/sources/xtream-accounts';
 import { CatalogView } from '../catalog/catalog-view';
 import { EpgGrid } from '../guide/epg-grid';
 import type { ChannelList } from '../live/channel-list';
@@ -16,7 +17,6 @@ import type { ViewEntry } from './app-view';
 import { PlayerView } from './player-view';
 import { watchOpening } from './sections';
 import { onSettingsSaved } from './settings-answer';
-import { activeXtreamAccount } from './xtream-accounts';
 
 export type ViewEntries = ReturnType<typeof viewEntries>;
 export type ViewName = keyof ViewEntries;

@@ -6,10 +6,10 @@ import { channelStore } from '../../services/channels/channel-store';
 import { createLogger } from '../../services/log/logger';
 import { usageEvents } from '../../services/reporting/usage-events';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { hasXtreamSource } from '../../services/sources/xtream-accounts';
 import { StorageService } from '../../services/storage/storage-service';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
-import { hasXtreamSource } from './xtream-accounts';
 
 const logger = createLogger('App');
 

@@ -20,16 +20,19 @@ export interface RowText {
 
 /** What the row is about on the left, its controls on the right. */
 export function rowMarkup({ title, hint }: RowText, controls: SafeMarkup | null): SafeMarkup {
+  const texts = [
+    title && html`<p class="settings-row-title">${title}</p>`,
+    hint && html`<p class="settings-row-hint">${hint}</p>`,
+  ].filter(Boolean);
   return html`<div class="settings-row">
-    <div class="settings-row-text">${title ? html`<p class="settings-row-title">${title}</p>` : null}${
-      hint ? html`<p class="settings-row-hint">${hint}</p>` : null
-    }</div>
+    ${texts.length ? html`<div class="settings-row-text">${texts}</div>` : null}
     ${controls ? html`<div class="settings-row-controls">${controls}</div>` : null}
   </div>`;
 }
 
 export function buttonMarkup(id: string, label: string, look: '' | 'is-danger' | 'is-main' = ''): SafeMarkup {
-  return html`<button type="button" class="control-button ${look}" id="${id}" data-focusable>${label}</button>`;
+  return html`<button type="button" class="control-button ${look}" id="${id}" data-key="${id}"
+    data-focusable>${label}</button>`;
 }
 
 /** Rows that belong together. */

@@ -17,7 +17,7 @@ import { buttonMarkup, groupMarkup, rowMarkup, settingRow, settingRows } from '.
 
 /** The pieces that more belongs to than a row: each draws itself from what is stored. */
 export type PagePieces = Record<
-  'sources' | 'corrections' | 'subtitles' | 'hiddenVersions' | 'parental' | 'tools',
+  'sources' | 'health' | 'corrections' | 'subtitles' | 'parental' | 'hiddenVersions' | 'tools' | 'advanced',
   { markup(): SafeMarkup }
 >;
 
@@ -36,6 +36,7 @@ export function settingsPageMarkup(pieces: PagePieces): SafeMarkup {
         translate('settings.catalogSection'),
       ),
       pieces.tools.markup(),
+      pieces.advanced.markup(),
     ],
     about: aboutMarkup,
   };
@@ -97,13 +98,14 @@ function generalCategory(): SafeMarkup {
   ])}${isPairingOffered() ? groupMarkup(phone, translate('pairing.title')) : null}`;
 }
 
-function sourcesCategory({ sources }: PagePieces): SafeMarkup {
+function sourcesCategory({ sources, health }: PagePieces): SafeMarkup {
   return html`${sources.markup()}
     <p class="settings-note"><b>${translate('settings.streamFormat')}:</b> ${translate(
       'settings.streamFormatHint',
     )}</p>
     ${groupMarkup(
       [
+        health.markup(),
         rowMarkup(
           { title: translate('settings.liveCountries'), hint: translate('settings.liveCountriesHint') },
           buttonMarkup('live-countries', countriesSummary()),
@@ -113,6 +115,10 @@ function sourcesCategory({ sources }: PagePieces): SafeMarkup {
           buttonMarkup('edit-channel-list', translate('settings.editChannelList')),
         ),
         settingRows('sources'),
+        rowMarkup(
+          { title: '', hint: translate('settings.resetCustomizationHint') },
+          buttonMarkup('reset-customization', translate('settings.resetCustomization'), 'is-danger'),
+        ),
       ],
       translate('settings.channels'),
       'channel-customization-settings',

@@ -17,12 +17,15 @@ import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { query } from '../toolkit/elements';
 import { chooseToggleOption, Dropdowns } from '../toolkit/form-controls';
 import { bindFormKeys } from '../toolkit/form-keys';
+import type { SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { PinPrompt } from '../toolkit/pin-prompt';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { AdvancedTools } from './advanced';
 import { CategoryRail } from './category-rail';
 import { GuideCorrections } from './guide-corrections';
+import { HealthCheck } from './health-check';
 import { HiddenVersions } from './hidden-versions';
 import { PageMovement } from './page-movement';
 import { ParentalSettings } from './parental';
@@ -85,13 +88,16 @@ export class SettingsView implements AppView {
       else if (dropdown.id === 'epg-offset-source') this.pieces.corrections.update();
     });
     this.movement = new PageMovement(this.nav, this.rail, this.dropdowns);
+    const health = new HealthCheck(this);
     this.pieces = {
       sources: new SourceEditor(this.nav, { onDemoAdded: () => void handlers.onSave('reload') }),
       corrections: new GuideCorrections(container),
       subtitles: new SubtitleSlots(this.nav),
       hiddenVersions: new HiddenVersions(this.nav),
       parental: new ParentalSettings(this),
-      tools: new DataTools(this),
+      health,
+      tools: new DataTools(this, health),
+      advanced: new AdvancedTools(this),
     };
     bindFormKeys(this.nav, (direction) => this.movement.move(direction));
     container.addEventListener('click', (event) => this.onClick(event));
@@ -116,6 +122,7 @@ export class SettingsView implements AppView {
   render(): void {
     this.container.innerHTML = settingsPageMarkup(this.pieces).value;
     this.refreshPairing();
+    void this.pieces.tools.showCacheUsage();
     this.nav.focusFirst();
   }
 
@@ -186,23 +193,25 @@ export class SettingsView implements AppView {
     this.pairing.stop();
   }
 
-  /** Draws the page anew after something that acted at once, with the column where it was. */
-  redraw(focus: string): void {
-    const top = this.rail.column?.scrollTop ?? 0;
-    this.render();
-    this.rail.column?.scrollTo({ top, behavior: 'instant' });
-    this.nav.focus(this.find(focus) ?? this.nav.focused);
+  /**
+   * Draws a part of the page anew after something that acted at once; what was changed elsewhere stays. Where the
+   * focused button goes, another of the part has the focus.
+   */
+  redraw(selector: string, markup: SafeMarkup): void {
+    const part = this.find(selector);
+    if (!part) return;
+    const { focused } = this.nav;
+    const hadFocus = part.contains(focused);
+    const wasMarked = focused?.classList.contains('focused');
+    morph(part, markup);
+    if (!hadFocus) return;
+    const next = part.contains(focused) ? focused : query('[data-focusable]', part);
+    this.nav.focus(next ?? this.find('#run-setup'));
+    if (!wasMarked) this.nav.clearHighlight();
   }
 
-  /** The focus stays in the panel when its button goes, or returns to the button before it. */
   private refreshPairing(): void {
-    const panel = this.find('#pair-panel');
-    if (!panel) return;
-    const hadFocus = panel.contains(this.nav.focused);
-    morph(panel, pairingPanelMarkup(this.pairing.view));
-    if (hadFocus && !panel.contains(this.nav.focused)) {
-      this.nav.focus(query('[data-focusable]', panel) ?? this.find('#run-setup'));
-    }
+    this.redraw('#pair-panel', pairingPanelMarkup(this.pairing.view));
   }
 
   // Choosing
@@ -218,6 +227,7 @@ export class SettingsView implements AppView {
 
   /** The page wears the theme that the viewer looks at, else the chosen one. */
   private preview(target: EventTarget | null): void {
+    if (!this.container.checkVisibility()) return;
     const swatch = target instanceof Element ? target.closest<HTMLElement>('[data-theme-id]') : null;
     const theme = swatch?.dataset.themeId ?? this.selectedTheme;
     if (theme !== document.documentElement.dataset.theme) previewTheme(theme);

@@ -1,7 +1,7 @@
 /** The enabled provider accounts: they alone have films and series. */
 
-import { isSourceEnabled, type PlaylistSource } from '../../services/sources/playlist-source';
-import { StorageService } from '../../services/storage/storage-service';
+import { StorageService } from '../storage/storage-service';
+import { isSourceEnabled, type PlaylistSource } from './playlist-source';
 
 export function hasXtreamSource(): boolean {
   return StorageService.getPlaylists().some(

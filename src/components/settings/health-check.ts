@@ -1,0 +1,155 @@
+/** The health of all channels: what is known of it, and the check, which goes on while the viewer is elsewhere. */
+
+import type { MessageKey } from '../../i18n/messages/en';
+import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { type ChannelHealthSummary, channelHealth } from '../../services/health/channel-health';
+import { createLogger } from '../../services/log/logger';
+import type { Channel } from '../../services/playlist/channel';
+import { FrameDrawing } from '../toolkit/frame-drawing';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { showToast } from '../toolkit/toast';
+import { buttonMarkup } from './setting-row';
+import type { SettingsView } from './settings-view';
+
+interface RunningCheck {
+  readonly controller: AbortController;
+  progress: ChannelHealthSummary & { completed: number };
+  /** Null while the check goes on. */
+  pause: Pause | null;
+}
+
+interface Pause {
+  readonly over: Promise<void>;
+  end(): void;
+}
+
+const COUNTS = [
+  ['healthy', 'channel.healthHealthy'],
+  ['suspect', 'channel.healthSuspect'],
+  ['unavailable', 'channel.healthUnavailable'],
+  ['unknown', 'settings.channelHealthUnknown'],
+] as const satisfies [keyof ChannelHealthSummary, MessageKey][];
+
+const logger = createLogger('Settings');
+
+export class HealthCheck {
+  private running: RunningCheck | null = null;
+  /** Settles when no check runs any more, cancelled ones included. */
+  private ended = Promise.resolve();
+  private readonly drawing = new FrameDrawing(() => this.view.redraw('#channel-health', this.panel()));
+
+  private readonly actions: Readonly<Record<string, () => void>> = {
+    'check-channel-health': () => this.start(),
+    'pause-channel-health': () => this.togglePause(),
+    'cancel-channel-health': () => void this.cancel(),
+  };
+
+  constructor(private readonly view: SettingsView) {
+    channelHealth.onChange(() => this.drawing.request());
+    channelStore.onChange(() => this.drawing.request());
+  }
+
+  markup(): SafeMarkup {
+    return html`<div class="settings-row" id="channel-health">${this.panel()}</div>`;
+  }
+
+  activate({ id }: HTMLElement): boolean {
+    this.actions[id]?.();
+    return Object.hasOwn(this.actions, id);
+  }
+
+  /** Completes when nothing of a check is written any more. */
+  cancel(): Promise<void> {
+    this.running?.controller.abort();
+    this.running?.pause?.end(); // else it would wait for ever
+    this.running = null;
+    this.drawing.request();
+    return this.ended;
+  }
+
+  private start(): void {
+    const channels = channelStore.allChannels;
+    if (this.running) return;
+    if (!channels.length) {
+      showToast(translate('settings.channelHealthEmpty'));
+      return;
+    }
+    this.running = {
+      controller: new AbortController(),
+      progress: { ...channelHealth.getSummary(channels), completed: 0 },
+      pause: null,
+    };
+    this.ended = this.run(this.running, channels, this.ended);
+    this.drawing.request();
+  }
+
+  /** @param before an earlier check that was cancelled and may still be ending */
+  private async run(check: RunningCheck, channels: readonly Channel[], before: Promise<void>): Promise<void> {
+    const { signal } = check.controller;
+    try {
+      await before;
+      await channelHealth.checkAll(channels, {
+        signal,
+        waitWhilePaused: () => check.pause?.over,
+        onProgress: (progress) => {
+          check.progress = progress;
+          this.drawing.request();
+        },
+      });
+      if (!signal.aborted) showToast(translate('settings.channelHealthComplete'));
+    } catch (error) {
+      logger.error('Channel health check failed', 'event=channel.health.check.failed', error);
+      if (!signal.aborted) showToast(translate('settings.channelHealthFailed'));
+    }
+    if (this.running === check) this.running = null;
+    this.drawing.request();
+  }
+
+  private togglePause(): void {
+    const { running } = this;
+    if (!running) return;
+    running.pause?.end();
+    running.pause = running.pause ? null : newPause();
+    this.drawing.request();
+  }
+
+  private panel(): SafeMarkup {
+    const { running } = this;
+    const counts = running?.progress ?? channelHealth.getSummary(channelStore.allChannels);
+    return html`<div class="settings-row-text"><p class="settings-row-title">${translate(
+      'settings.channelHealth',
+    )}</p></div>
+      <div class="settings-row-controls">${
+        running
+          ? html`${buttonMarkup('pause-channel-health', translate(running.pause ? 'common.continue' : 'common.pause'))}${buttonMarkup(
+              'cancel-channel-health',
+              translate('common.cancel'),
+            )}`
+          : buttonMarkup('check-channel-health', translate('settings.checkChannelHealth'))
+      }</div>
+      ${running && progressMarkup(running.progress)}
+      <ul class="health-counts">${COUNTS.map(
+        ([status, label]) =>
+          html`<li><span class="channel-health is-${status}"></span>${translate(
+            label,
+          )}: ${counts[status]}</li>`,
+      )}</ul>`;
+  }
+}
+
+function newPause(): Pause {
+  let end = () => {};
+  const over = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  return { over, end };
+}
+
+function progressMarkup({ completed, total }: RunningCheck['progress']): SafeMarkup {
+  const percent = total ? Math.round((completed / total) * 100) : 0;
+  return html`<div class="health-progress" data-key="health-progress">
+    <div class="health-bar"><div class="health-done" style="width: ${percent}%"></div></div>
+    <span>${translate('settings.channelHealthProgress', { completed, total })}</span>
+  </div>`;
+}
