@@ -8,6 +8,8 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { Changes } from '../../../services/changes';
 import { channelStore } from '../../../services/channels/channel-store';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
+import { epgStore } from '../../../services/guide/epg-store';
+import type { GuideChannelId, Programme } from '../../../services/guide/guide-types';
 import { type Channel, newChannel } from '../../../services/playlist/channel';
 import { ListSearchClient } from '../../../services/search/list-search-client';
 import { streamKey } from '../../../services/sources/stream-keys';
@@ -168,6 +170,20 @@ test('what plays is marked anew at once, while the viewer stays where they are',
   expect(focused()).toBe('Two');
   await showChannels('a > News > New', 'a > News > One', 'a > News > Two');
   await vi.waitFor(() => expect([names(), focused()]).toEqual([['New', 'One', 'Two'], 'Two']));
+});
+
+test.each([
+  ['Channel with a name that never ends quite where one expects', -1],
+  ['قناة الجزيرة الوثائقية للأفلام الطويلة جدا والبرامج', 1],
+])('a line that is too long runs towards its end: %s', async (name, way) => {
+  await showChannels(`a > News > ${name}`);
+  vi.spyOn(epgStore, 'findChannelId').mockReturnValue('news' as GuideChannelId);
+  vi.spyOn(epgStore, 'getNowPlaying').mockReturnValue({ title: name } as Programme);
+  sidebar.show();
+  const line = document.querySelector('.channel-detail > span')!;
+  await vi.waitFor(() => expect(line.getAnimations()).toHaveLength(1));
+  const end = (line.getAnimations()[0]!.effect as KeyframeEffect).getKeyframes().at(-1)?.translate;
+  expect(Math.sign(Number.parseFloat(String(end)))).toBe(way);
 });
 
 test('hides after a while, but not while the viewer types', async () => {
