@@ -7,7 +7,6 @@ import { CHECK_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
-import { avatarMarkup } from './account-avatar';
 
 export interface AccountSwitcherHandlers {
   onSelect(accountId: string): void;
@@ -153,4 +152,23 @@ export class AccountSwitcher {
     return html`<div class="account-menu" data-key="account-menu" data-nav-container data-box="${BOX}">
       ${closeBoxButton()}<h2 class="account-title">${translate('nav.switchAccount')}</h2>${rows}</div>`;
   }
+}
+
+/** The round mark of an account: a letter on a colour that follows from its name. */
+export function avatarColor(name: string): string {
+  let hash = 0;
+  for (let i = 0; i < name.length; i++) hash = (Math.imul(hash, 31) + name.charCodeAt(i)) >>> 0;
+  return `hsl(${hash % 360}, 55%, 45%)`;
+}
+
+/** The name's first letter as a capital; "#" when it starts with a digit or a sign. */
+export function avatarLetter(name: string): string {
+  const first = name.trim().charAt(0);
+  const isLetter = /[a-z]/i.test(first) || first >= '\u0080';
+  return isLetter ? first.toUpperCase() : '#';
+}
+
+function avatarMarkup(name: string): SafeMarkup {
+  return html`<span class="account-avatar" style="--avatar: ${avatarColor(name)}"
+    aria-hidden="true">${avatarLetter(name)}</span>`;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { KeyAction } from '../toolkit/key-action';
-import { avatarColor, avatarLetter } from './account-avatar';
+import { avatarColor, avatarLetter } from './account-switcher';
 import { TabBar, type TabSection } from './tab-bar';
 
 const ACCOUNTS: PlaylistSource[] = ['Ann', 'Bob'].map((name) => ({ id: name, name, url: 'http://tv.test' }));

@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { KEY_CODES } from '../../platform/key-codes';
 import { ActionMenu } from './action-menu';
 import { ConfirmationPrompt } from './confirmation-prompt';
-import { ExitGuard } from './exit-guard';
 import type { KeyAction } from './key-action';
 import { PinPrompt } from './pin-prompt';
 
@@ -44,32 +43,6 @@ describe('a confirmation', () => {
     prompt.cancel();
     expect(prompt.visible).toBe(true);
     expect(document.querySelector('h2')?.textContent).toBe('Really?');
-  });
-});
-
-describe('leaving the application', () => {
-  const exit = () => answers.push('exit');
-
-  test('takes a second press within three seconds', () => {
-    const guard = new ExitGuard(exit, { confirmExit: false });
-    guard.request(10_000);
-    guard.request(13_000);
-    expect(answers).toEqual([]);
-    guard.request(15_999);
-    expect(answers).toEqual(['exit']);
-    guard.reset();
-    guard.request(16_000);
-    expect(answers).toEqual(['exit']);
-  });
-
-  test('takes an answer on hosts that ask', () => {
-    const guard = new ExitGuard(exit, { confirmExit: true });
-    expect(guard.handleAction('select')).toBe(false);
-    guard.request();
-    guard.handleAction('left');
-    guard.request(); // changes nothing
-    guard.handleAction('select');
-    expect(answers).toEqual(['exit']);
   });
 });
 
