@@ -22,8 +22,6 @@ import { COLUMN_FADE, ListView } from './list-view';
 import { type LiveActionId, LiveActions } from './live-actions';
 import { LivePreview, type SelectChannel } from './live-preview';
 
-export type { PlaybackMode, SelectChannel } from './live-preview';
-
 const ASSUMED_HEIGHT = 900;
 
 const COLOUR_ACTIONS = { red: 'favorites', green: 'favorite-mode', blue: 'fullscreen' } as const;

@@ -23,21 +23,19 @@ import {
   stationCount,
 } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
-import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../toolkit/html';
-import { LongList } from '../toolkit/long-list';
-import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { isEditing, type ListEditor } from './list-editor';
 import {
   builtinEntries,
   foldersAround,
   type GroupEntry,
   providerGroupEntries,
-  regionHeader,
   simpleGroupEntries,
-  startGroup,
   VIEW_TOGGLE_ID,
-} from './rail-entries';
+} from '../channels/group-entries';
+import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import { LongList } from '../toolkit/long-list';
+import type { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { isEditing, type ListEditor } from './list-editor';
 
 /** A 60 px row and its margin. */
 const GROUP_ROW_STRIDE = 68;
@@ -192,13 +190,17 @@ export class GroupRail {
     const { selection } = this.context;
     if (!this.startGroupChosen && channelStore.channels.length > 0) {
       this.startGroupChosen = true;
-      const group = startGroup(this.entries, StorageService.getLiveGroup(), {
-        favorites: () => channelStore.getGroupCount(FAVORITES) > 0,
-        recent: () => recentlyWatched.getItems().length > 0,
-      });
-      selection.select(group, selection.source);
+      selection.select(this.startGroup(), selection.source);
     }
     selection.followStore();
+  }
+
+  /** The group shown last, else what the viewer has made their own. */
+  private startGroup(): string {
+    const stored = StorageService.getLiveGroup();
+    if (stored && stored !== VIEW_TOGGLE_ID && this.entries.some(({ id }) => id === stored)) return stored;
+    if (channelStore.getGroupCount(FAVORITES) > 0) return FAVORITES;
+    return recentlyWatched.getItems().length > 0 ? RECENTLY_WATCHED : ALL_CHANNELS;
   }
 
   /** Works out what a drawing shows behind the groups, one after another: each takes a while in a long list. */
@@ -291,4 +293,10 @@ function tabsMarkup(tabs: readonly PlaylistTab[], selected: string): SafeMarkup 
     ({ id, name }) => html`<button type="button" class="source-tab ${id === selected ? 'active' : ''}"
       data-key="tab:${id}" data-focusable data-playlist="${id}" dir="auto" tabindex="-1">${name}</button>`,
   )}</div>`;
+}
+
+/** The region whose nested entries stand at the given position; nothing where a top entry does. */
+function regionHeader(entries: readonly GroupEntry[], position: number): string {
+  if (!entries[position]?.depth) return '';
+  return entries.slice(0, position).findLast(({ depth }) => depth === 0)?.label ?? '';
 }

@@ -9,7 +9,7 @@ import { recentlyWatched } from '../../../services/channels/recently-watched';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import { countInGroup } from '../../../services/stations/category-stations';
 import { StorageService } from '../../../services/storage/storage-service';
-import { builtinEntries, type GroupEntry, providerGroupEntries } from '../../live/rail-entries';
+import { builtinEntries, type GroupEntry, providerGroupEntries } from '../../channels/group-entries';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { DrawItem, LongList } from '../../toolkit/long-list';
 

@@ -1,4 +1,4 @@
-/** What the group rail lists, and which group the list opens with. */
+/** The groups that the viewer can choose from: the built-in ones, then the providers' or the simplified categories. */
 
 import { translate } from '../../i18n/translate';
 import { groupDisplayName, regionLabel } from '../../services/channels/group-label';
@@ -68,21 +68,4 @@ export function foldersAround(groupId: string): string[] {
   if (!region || region === groupId) return [];
   const events = eventsParentId(groupId);
   return events && events !== groupId ? [region, events] : [region];
-}
-
-/** The region whose nested entries stand at the given position; nothing where a top entry does. */
-export function regionHeader(entries: readonly GroupEntry[], position: number): string {
-  if (!entries[position]?.depth) return '';
-  return entries.slice(0, position).findLast(({ depth }) => depth === 0)?.label ?? '';
-}
-
-/** What the list opens with: the group shown last, else what the viewer has made their own. */
-export function startGroup(
-  entries: readonly GroupEntry[],
-  stored: string | null,
-  has: { favorites(): boolean; recent(): boolean },
-): string {
-  if (stored && stored !== VIEW_TOGGLE_ID && entries.some(({ id }) => id === stored)) return stored;
-  if (has.favorites()) return FAVORITES;
-  return has.recent() ? RECENTLY_WATCHED : ALL_CHANNELS;
 }
