@@ -1,12 +1,18 @@
 /** Finds guide channels for the channel editor, where the viewer maps a channel to one of them. */
 import type { IndexAnswer, SearchPositions } from './search-service';
 
-/** One guide channel to choose from. */
-export interface MappingSearchEntry {
+/** A guide channel as the viewer chooses it. */
+export interface MappingCandidate {
   id: string;
   channelId: string;
   name: string;
-  /** The texts it is found by. */
+  /** Name of the guide that it is from. */
+  sourceName: string;
+}
+
+/** One guide channel to choose from. */
+export interface MappingSearchEntry extends MappingCandidate {
+  /** The texts it is found by, in lower case. */
   fields: string[];
   /** Position of its guide among the guides; earlier ones come first. */
   sourceIndex: number;
@@ -27,60 +33,63 @@ export interface MappingQueryRequest extends MappingSession {
   selectedId: string;
 }
 
-interface MappingDocument extends MappingSearchEntry {
-  normalizedFields: string[];
-}
-
 const SOURCE_COST = 1000;
 
+/** The documents by name. To compare names takes long, so it is done once for all searches. */
+export class MappingIndex {
+  private readonly byName: { document: MappingSearchEntry; position: number }[];
+
+  constructor(documents: readonly MappingSearchEntry[]) {
+    const { compare } = new Intl.Collator();
+    this.byName = documents
+      .map((document, position) => ({ document, position }))
+      .sort(
+        ({ document: a }, { document: b }) => compare(a.name, b.name) || compare(a.channelId, b.channelId),
+      );
+  }
+
+  /** Positions of all matches, best first. */
+  search(query: string, selectedId: string): number[] {
+    const text = query.trim().toLowerCase();
+    const matches: { position: number; score: number }[] = [];
+    for (const { document, position } of this.byName) {
+      const score = document.id === selectedId ? -1 : matchScore(document, text);
+      if (score !== null) matches.push({ position, score });
+    }
+    return matches.sort((a, b) => a.score - b.score).map(({ position }) => position);
+  }
+}
+
 export class MappingSearchService {
-  private readonly lists = new Map<string, { sessionId: number; documents: MappingDocument[] }>();
+  private readonly indexes = new Map<string, { sessionId: number; index: MappingIndex }>();
 
   /** Replaces the owner's earlier index. */
   index({ owner, sessionId, documents }: MappingIndexRequest): IndexAnswer {
-    this.lists.set(owner, {
-      sessionId,
-      documents: documents.map((entry) => ({
-        ...entry,
-        normalizedFields: entry.fields.map((field) => field.toLowerCase()),
-      })),
-    });
+    this.indexes.set(owner, { sessionId, index: new MappingIndex(documents) });
     return { accepted: true };
   }
 
   /** All matches; null when the session's index is gone. */
   query({ owner, sessionId, query, selectedId }: MappingQueryRequest): SearchPositions | null {
-    const list = this.lists.get(owner);
-    if (list?.sessionId !== sessionId) return null;
-    const text = query.trim().toLowerCase();
-    const matches = list.documents.flatMap((document, position) => {
-      const score = document.id === selectedId ? -1 : matchScore(document, text);
-      return score === null ? [] : { document, position, score };
-    });
-    const { compare } = new Intl.Collator();
-    matches.sort(
-      (a, b) =>
-        a.score - b.score ||
-        compare(a.document.name, b.document.name) ||
-        compare(a.document.channelId, b.document.channelId),
-    );
-    return { indices: matches.map(({ position }) => position), hasMore: false };
+    const held = this.indexes.get(owner);
+    if (held?.sessionId !== sessionId) return null;
+    return { indices: held.index.search(query, selectedId), hasMore: false };
   }
 
   release({ owner, sessionId }: MappingSession): IndexAnswer {
-    const accepted = this.lists.get(owner)?.sessionId === sessionId;
-    if (accepted) this.lists.delete(owner);
+    const accepted = this.indexes.get(owner)?.sessionId === sessionId;
+    if (accepted) this.indexes.delete(owner);
     return { accepted };
   }
 }
 
 /** The lower, the better; null without a match. */
-function matchScore({ normalizedFields, sourceIndex }: MappingDocument, text: string): number | null {
+function matchScore({ fields, sourceIndex }: MappingSearchEntry, text: string): number | null {
   const sourceCost = sourceIndex * SOURCE_COST;
   if (!text) return sourceCost;
-  const places = normalizedFields.map((field) => field.indexOf(text)).filter((at) => at >= 0);
+  const places = fields.map((field) => field.indexOf(text)).filter((at) => at >= 0);
   if (!places.length) return null;
   const first = Math.min(...places);
-  const fit = normalizedFields.includes(text) ? 0 : first === 0 ? 100 : 200;
+  const fit = fields.includes(text) ? 0 : first === 0 ? 100 : 200;
   return fit + first + sourceCost;
 }

@@ -3,7 +3,10 @@
  * channel without a guide.
  */
 
+import { type MappingCandidate, MappingIndex, type MappingSearchEntry } from '../../worker/mapping-search';
+import { channelCustomization } from '../channels/channel-customization';
 import type { Channel, EpgSource } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
 import type { GuideChannelId, Programme } from './guide-types';
 
 export class EpgStore {
@@ -52,6 +55,21 @@ export class EpgStore {
 
   getSourceName(_url: string): string | null {
     return null;
+  }
+
+  // Choosing a channel's guide by hand
+
+  /** Every guide channel of the guides that serve a channel, guide by guide. A new list each time. */
+  getMappingSearchEntries(_channel: Channel): MappingSearchEntry[] {
+    return [];
+  }
+
+  /** For when the background search is not available: what it would answer. */
+  getLocalMappingCandidates(channel: Channel, query: string, limit?: number): MappingCandidate[] {
+    const entries = this.getMappingSearchEntries(channel);
+    const selectedId = channelCustomization.overrideFor(streamKey(channel))?.epgChannelId ?? '';
+    const found = new MappingIndex(entries).search(query, selectedId);
+    return found.slice(0, limit).map((position) => entries[position]!);
   }
 }
 

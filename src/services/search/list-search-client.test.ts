@@ -41,7 +41,8 @@ test('the guide editor finds the selected guide channel first, then by guide and
     id,
     channelId: id,
     name,
-    fields: [name],
+    fields: [name.toLowerCase()],
+    sourceName: '',
     sourceIndex,
   });
   const documents = [
