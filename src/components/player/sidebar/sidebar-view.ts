@@ -84,7 +84,10 @@ export class SidebarView {
     };
     const redraw = () => this.drawing.request();
     channelHealth.onChange(redraw);
-    StorageService.onFavoritesChange(redraw);
+    StorageService.onFavoritesChange(() => {
+      this.groupList.forget();
+      redraw();
+    });
     onStationsChange(redraw);
     onLogoFailure(redraw);
   }
@@ -100,6 +103,7 @@ export class SidebarView {
   async slideIn(): Promise<boolean> {
     this.isMoving = true;
     this.groupsDrawn = false;
+    this.groupList.forget();
     this.logos.hold();
     this.setExpanded(false);
     const isOpen = await this.context.panel.slideIn();

@@ -170,6 +170,11 @@ test('what plays is marked anew at once, while the viewer stays where they are',
   expect(focused()).toBe('Two');
   await showChannels('a > News > New', 'a > News > One', 'a > News > Two');
   await vi.waitFor(() => expect([names(), focused()]).toEqual([['New', 'One', 'Two'], 'Two']));
+
+  press('left');
+  expect(textsOf('.sidebar-group .sidebar-count').slice(1, 3)).toEqual(['3', '0']);
+  StorageService.setFavorites([streamKey(channelStore.getByIndex(0)!)]);
+  await vi.waitFor(() => expect(textsOf('.sidebar-group .sidebar-count').slice(1, 3)).toEqual(['3', '1']));
 });
 
 test.each([
