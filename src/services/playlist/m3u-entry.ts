@@ -195,7 +195,7 @@ export function channelNameFromUrl(url: string): string {
   }
 }
 
-export interface AttributeList {
+interface AttributeList {
   /** As written. */
   names: string[];
   values: string[];
@@ -207,7 +207,7 @@ const NAME = /[ \t]*([^ \t=,]*)[ \t]*(=?)[ \t]*/y;
 const VALUE = /"([^"]*)"?|'([^']*)'?|([^ \t,]*)/y;
 
 /** Reads pairs up to a comma outside quotes. Words without a value are skipped. */
-export function scanAttributes(text: string, start = 0): AttributeList {
+function scanAttributes(text: string, start = 0): AttributeList {
   const names: string[] = [];
   const values: string[] = [];
   let at = start;

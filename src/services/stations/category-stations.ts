@@ -1,4 +1,4 @@
-/** The stations of one category of the live list, and the order in which it shows them. */
+/** The channels and the stations of one group, in the order in which lists show them. */
 import { channelCustomization } from '../channels/channel-customization';
 import { channelStore } from '../channels/channel-store';
 import { type Channel, FAVORITES, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
@@ -10,8 +10,8 @@ const orderedStations = new WeakMap<readonly ChannelVersionGroup[], Map<string, 
 const orderedChannels = new WeakMap<readonly ChannelVersionGroup[], Channel[]>();
 
 /**
- * The channels of a group in the order of their stations. A favourite belongs to the station: a source that has
- * only other versions of it lists the first of them.
+ * The channels of a group as the lists show them, so that channel up and down follow these. A favourite belongs to
+ * the station: a source that has only other versions of it lists the first of them.
  */
 export function channelsInGroup(groupId: string, playlistId = ''): readonly Channel[] {
   if (groupId === FAVORITES && playlistId) return favoritesOf(playlistId);
@@ -28,9 +28,9 @@ export function countInGroup(groupId: string, playlistId = ''): number {
 function favoritesOf(playlistId: string): Channel[] {
   const isHere = ({ playlistIds }: Channel) => playlistIds.includes(playlistId);
   const starred = new Set(channelStore.getByGroup(FAVORITES));
+  const stations = stationsSoon();
   const here = new Set<Channel>();
   for (const channel of starred) {
-    const stations = stationsSoon();
     const station = stations && stationAt(stations, channelStore.indexOf(channel));
     const versions = station ? station.versions.map((version) => version.channel).filter(isHere) : [];
     if (isHere(channel)) here.add(channel);
@@ -57,11 +57,8 @@ export function categoryVersionGroups(
   return result;
 }
 
-/**
- * A simple category's channels in the order of its stations, so that channel up and down follow the list. Null
- * when the category isn't shown in that order or the stations aren't built yet.
- */
-export function categoryStationChannels(categoryId: string, playlistId = ''): Channel[] | null {
+/** Null when the category isn't shown in the order of its stations, or these aren't built yet. */
+function categoryStationChannels(categoryId: string, playlistId: string): Channel[] | null {
   const stations = usesNaturalOrder(categoryId, playlistId) ? cachedChannelVersionGroups(playlistId) : null;
   if (!stations) return null;
   const channels = channelStore.getByGroup(categoryId, playlistId || undefined);
