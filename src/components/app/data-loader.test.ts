@@ -48,12 +48,12 @@ function loads(...answers: (Promise<unknown> | Channel[])[]): void {
   });
 }
 
-function createLoader({ atWelcome = false, hasQuestions = false } = {}): DataLoader {
+function createLoader({ atWelcome = false, hasQuestions = false, elsewhere = false } = {}): DataLoader {
   const channelList = log.standIn<App['screens']['channelList']>('channelList');
   const app = {
     views: log.standIn('views', {
       all: [],
-      shown: { view: channelList },
+      shown: { view: elsewhere ? null : channelList },
       entries: { settings: { view: log.standIn('settings') } },
     }),
     sections: log.standIn('sections'),
@@ -159,6 +159,15 @@ test('of overlapping loads only the newest changes anything', async () => {
   failSecond();
   await Promise.all(older);
   expect(log.take()).toEqual([]);
+});
+
+test('a viewer who went elsewhere while channels were loading stays there', async () => {
+  loads([CHANNEL], Promise.reject(new Error('broken')));
+  StorageService.setAutoPlay(true);
+  const loader = createLoader({ elsewhere: true });
+  await loader.loadData();
+  await loader.loadData();
+  expect(seen().filter((call) => /^(views|playChannel)/.test(call))).toEqual([]);
 });
 
 test('a load that fails ends in the settings', async () => {

@@ -151,3 +151,21 @@ test.each([
 test('the colour of an avatar follows from the name', () => {
   expect([avatarColor('abc'), avatarColor('a')]).toEqual(['hsl(234, 55%, 45%)', 'hsl(97, 55%, 45%)']);
 });
+
+test('the focus stays in sight in a menu of many accounts', () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<style>.account-menu { height: 200px; overflow: auto }</style>',
+  );
+  const many = Array.from({ length: 14 }, (_, i) => ({
+    id: `a${i}`,
+    name: `Account ${i}`,
+    url: 'http://tv.test',
+  }));
+  bar.setAccounts(many, 'a0');
+  bar.focus();
+  press('left', 'select', 'up');
+  const row = document.querySelector('.account-row.focused')!.getBoundingClientRect();
+  const menu = document.querySelector('.account-menu')!.getBoundingClientRect();
+  expect([row.top >= menu.top, row.bottom <= menu.bottom + 1]).toEqual([true, true]);
+});

@@ -4,6 +4,7 @@ import { ActionMenu } from './action-menu';
 import { ConfirmationPrompt } from './confirmation-prompt';
 import type { KeyAction } from './key-action';
 import { PinPrompt } from './pin-prompt';
+import { showToast } from './toast';
 
 let answers: string[];
 
@@ -129,4 +130,20 @@ describe('the PIN prompt', () => {
     press(ESC);
     expect(answers).toEqual(['1112', 'no']);
   });
+});
+
+test('a notice stays for as long as it takes to read', () => {
+  vi.useFakeTimers();
+  const isVisible = () => document.querySelector('.toast')?.classList.contains('visible');
+  for (const [text, time] of [
+    ['41 channels loaded', 3000],
+    ['Your provider refused this video. '.repeat(5), 11_000],
+  ] as const) {
+    showToast(text);
+    vi.advanceTimersByTime(time - 1);
+    expect(isVisible()).toBe(true);
+    vi.advanceTimersByTime(2000);
+    expect(isVisible()).toBe(false);
+  }
+  vi.useRealTimers();
 });
