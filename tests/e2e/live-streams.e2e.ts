@@ -42,7 +42,7 @@ test('an archive programme leads on to the live channel, which outlives a closed
   provider.answer('/live/alice/s3cret/103.ts', { endAfterMs: 3000, times: 1 });
   const start = Math.floor(Date.now() / 60_000 - 60) * 60;
   const programme = { start, end: start + 60, title: 'An hour ago', description: '', icon: '' };
-  const playback = await findPart(app, 'playChannel', 'openEpg');
+  const playback = await findPart(app, 'playChannel', 'stopPreview');
   await playback('playChannel', 2, programme);
   await app.see('An hour ago');
   await app.playing('full screen');

@@ -8,14 +8,13 @@ import type { CatchupInfo } from '../../services/guide/guide-types';
 import { hasXtreamSource } from '../../services/sources/xtream-accounts';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import { prewarmChannelVersions } from '../../services/stations/station-versions';
-import { stationName, toggleFavoriteStation, versionIndexes } from '../../services/stations/stations';
+import { stationName, toggleFavoriteStation } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { ChannelList } from '../live/channel-list';
 import { FirstRunSetup } from '../onboarding/first-run-setup';
 import { WelcomeScreen } from '../onboarding/welcome-screen';
 import { PlayerMenu } from '../player/menu/player-menu';
 import { PlayerController } from '../player/player-controller';
-import type { OsdActions } from '../player/player-types';
 import { Sidebar } from '../player/sidebar/sidebar';
 import { ReminderPrompt } from '../reminders/reminder-prompt';
 import { TabBar } from '../tab-bar/tab-bar';
@@ -53,18 +52,20 @@ export class Screens {
     onEpgOffsetChanged: () => this.app.guide.refreshEpgDependentViews(),
   });
 
-  readonly player = new PlayerController(
-    pageElement('view-player'),
-    () => this.leavePlayer(),
-    (index, catchupStart) => this.channelList.setPlaying(index, catchupStart),
-    () =>
+  readonly player = new PlayerController(pageElement('view-player'), {
+    onBack: () => this.leavePlayer(),
+    canAutoRevealOsd: () =>
       !this.sidebar.visible &&
       !this.menu.visible &&
       !this.player.isMini() &&
       !this.channelList.versionPickerVisible,
-    () => {},
-    this.osdActions(),
-  );
+    onOpenChannels: () => this.sidebar.show(),
+    onOpenGuide: () => this.app.keys.handleKey('red'),
+    onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
+    onOpenAudio: () => this.menu.showAudio(),
+    onOpenSubtitles: () => this.menu.showSubtitles(),
+    onToggleFavorite: () => this.togglePlayingFavorite(),
+  });
 
   readonly sidebar = new Sidebar(pageElement('view-player'), {
     getCurrentIndex: () => this.player.getCurrentIndex(),
@@ -101,7 +102,13 @@ export class Screens {
     onSelectAccount: (id) => this.app.sections.selectXtreamAccount(id),
   });
 
-  constructor(private readonly app: App) {}
+  constructor(private readonly app: App) {
+    const { player, channelList } = this;
+    player.onChange(() => {
+      if (!player.isMini() && !player.isFullscreenLive()) return; // what was stopped keeps its mark
+      channelList.setPlaying(player.getCurrentIndex(), player.getCurrentCatchupStart());
+    });
+  }
 
   /** A catch-up always plays full screen. */
   playChannel(
@@ -196,17 +203,5 @@ export class Screens {
     if (colour === 'green') this.togglePlayingFavorite();
     else if (colour === 'yellow') this.player.showOSD();
     else this.app.keys.handleKey(colour);
-  }
-
-  private osdActions(): OsdActions {
-    return {
-      onOpenAudio: () => this.menu.showAudio(),
-      onOpenSubtitles: () => this.menu.showSubtitles(),
-      onOpenChannels: () => this.sidebar.show(),
-      liveVersionIndexes: versionIndexes,
-      onOpenVersions: (index) => this.channelList.openPlayerVersionPicker(index),
-      onOpenGuide: () => this.app.keys.handleKey('red'),
-      onToggleFavorite: () => this.togglePlayingFavorite(),
-    };
   }
 }

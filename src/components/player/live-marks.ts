@@ -10,10 +10,7 @@ import { isLive, type PlayerState } from './player-state';
 const log = createLogger('Player');
 
 export class LiveMarks {
-  constructor(
-    private readonly state: PlayerState,
-    private readonly onChannelHealthChanged: () => void,
-  ) {}
+  constructor(private readonly state: PlayerState) {}
 
   /** Run whenever the stream starts to move: five seconds without a break make a channel a watched one. */
   confirmLiveHistory(): void {
@@ -22,8 +19,8 @@ export class LiveMarks {
     if (playback.isHistoryWritten || playback.historyTimer !== undefined) return;
     playback.historyTimer = setTimeout(() => {
       playback.historyTimer = undefined;
-      const isSame = this.state.playback === playback && this.state.videoEl === videoEl;
-      if (!isSame || videoEl?.paused || !isLive(this.state)) return;
+      if (playback.over.aborted || this.state.videoEl !== videoEl || videoEl?.paused || !isLive(this.state))
+        return;
       StorageService.touchRecentlyWatchedLive(streamKey(currentChannel));
       playback.isHistoryWritten = true;
     }, CONFIG.RECENTLY_WATCHED.LIVE_CONFIRM_MS);
@@ -48,21 +45,12 @@ export class LiveMarks {
     const { currentChannel } = this.state;
     if (!isLive(this.state) || !currentChannel) return;
     this.state.playback.isHealthNoted = false;
-    this.write(channelHealth.recordPlaybackFailure(currentChannel, reason).then(() => true));
+    this.write(channelHealth.recordPlaybackFailure(currentChannel, reason));
   }
 
-  /** Tells the owner once a record has changed. */
-  private write(change: Promise<boolean>): void {
-    change
-      .then((changed) => {
-        if (changed) this.onChannelHealthChanged();
-      })
-      .catch((error: unknown) => {
-        log.error(
-          'Channel health playback update failed',
-          'event=channel.health.playback.write.failed',
-          error,
-        );
-      });
+  private write(record: Promise<unknown>): void {
+    record.catch((error: unknown) => {
+      log.error('Channel health playback update failed', 'event=channel.health.playback.write.failed', error);
+    });
   }
 }

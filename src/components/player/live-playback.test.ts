@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { channelHealth } from '../../services/health/channel-health';
+import { versionIndexes } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { PlayerOsd } from './osd/player-osd';
 import { channel, eventually, setUpPlayer, showChannels, shownText, video } from './player-test-kit';
+
+vi.mock(import('../../services/stations/stations'), { spy: true });
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
@@ -11,16 +14,17 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.mocked(versionIndexes).mockReset();
 });
 
 const playing = () => eventually(() => expect(video().paused || video().currentTime === 0).toBe(false));
 
 test('a refused channel says why, and its other version plays two seconds later where the first was', async () => {
+  vi.mocked(versionIndexes).mockReturnValue([0, 2]);
   const failure = vi.spyOn(channelHealth, 'recordPlaybackFailure');
   const { player, loader } = setUpPlayer({
     channels: [channel('a-hd'), channel('b'), channel('a-sd')],
     served: (url) => (url.endsWith('a-hd') ? 'broken' : 60),
-    actions: { liveVersionIndexes: () => [0, 2] },
   });
   player.play(0, undefined, null, 'mini');
   await eventually(() => expect(shownText('.toast')).toContain('refused this channel (error 403)'));
@@ -32,10 +36,10 @@ test('a refused channel says why, and its other version plays two seconds later 
 });
 
 test('two dead versions are tried once each; the viewer can ask again', async () => {
+  vi.mocked(versionIndexes).mockReturnValue([0, 1]);
   const { player, loader } = setUpPlayer({
     channels: [channel('hd'), channel('sd')],
     served: () => 'broken',
-    actions: { liveVersionIndexes: () => [0, 1] },
   });
   player.play(0);
   await vi.advanceTimersByTimeAsync(20_000);
@@ -125,11 +129,13 @@ test('a channel is remembered after five seconds without a break', async () => {
 
 test('channel up goes on from where a vanished channel stood', () => {
   const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((name) => channel(name));
-  const { player, onTvPlaybackChanged } = setUpPlayer({ channels: [a!, b!, c!, d!] });
+  const { player } = setUpPlayer({ channels: [a!, b!, c!, d!] });
+  const onChange = vi.fn(() => player.getCurrentIndex());
   player.play(1);
+  player.onChange(onChange);
   showChannels([a!, c!, d!]);
   player.syncCurrentIndex();
-  expect(onTvPlaybackChanged).toHaveBeenLastCalledWith(-1, null);
+  expect(onChange).toHaveLastReturnedWith(-1);
   player.handleAction('channel_up');
   expect(player.getCurrentChannel()?.name).toBe('c');
   player.handleAction('channel_down');

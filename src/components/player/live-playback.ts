@@ -17,8 +17,13 @@ import { resolveStreamUrl, xtreamCatchupSources } from './catchup-address';
 import { steppedChannel } from './channel-step';
 import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PlayerMedia } from './player-media';
-import { isPausedByViewer, type Playback, type PlayerState, shownPosition } from './player-state';
-import type { Presentation } from './player-types';
+import {
+  isPausedByViewer,
+  type Playback,
+  type PlayerState,
+  type Presentation,
+  shownPosition,
+} from './player-state';
 import type { PictureLayout } from './presentation';
 import type { ProgressKeeper } from './progress';
 import type { PlaybackPipeline } from './stream/playback-pipeline';
@@ -45,7 +50,8 @@ export interface LivePlaybackContext {
   beginPlayback(): Playback;
   showView(): void;
   hideView(): void;
-  onTvPlaybackChanged(index: number, catchupStartMs: number | null): void;
+  /** Something else plays, or it stands elsewhere in the channel list. */
+  onChange(): void;
 }
 
 export class LivePlayback {
@@ -92,7 +98,7 @@ export class LivePlayback {
       StorageService.setLastChannel(index);
     }
     StorageService.setLastChannelKey(streamKey(channel));
-    this.context.onTvPlaybackChanged(index, this.getCurrentCatchupStart());
+    this.context.onChange();
 
     this.loadChannel();
     this.context.layout.activate();
@@ -169,7 +175,7 @@ export class LivePlayback {
     // a list that was loaded anew holds the channel as another object
     state.currentIndex = index < 0 ? channelStore.indexOfKey(streamKey(state.currentChannel)) : index;
     if (state.currentIndex >= 0) state.currentIndexAnchor = state.currentIndex;
-    this.context.onTvPlaybackChanged(state.currentIndex, this.getCurrentCatchupStart());
+    this.context.onChange();
   }
 
   getCurrentCatchupStart(): number | null {

@@ -47,6 +47,7 @@ export interface MediaEventContext {
   videoLabel(video: HTMLVideoElement): string;
   refreshProgress(): void;
   onEnded(): void;
+  onPauseChange(): void;
 }
 
 /** Listens until the signal: a replaced element has nothing more to say. */
@@ -156,12 +157,13 @@ export function bindVideoEvents(
     context.refreshProgress();
   });
   on('play', () => {
-    state.playback.isPausedByViewer = false;
+    state.playback.wasPaused = false;
+    context.onPauseChange();
   });
   on('pause', () => {
-    // An element that fails says that it is paused, too.
-    if (!video.error && !video.ended) state.playback.isPausedByViewer = true;
+    if (!video.error && !video.ended) state.playback.wasPaused = true;
     progress.saveVodResume();
+    context.onPauseChange();
   });
   on('ended', () => context.onEnded());
   for (const name of ['pause', 'ended', 'error', 'emptied'] as const) {

@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { createLogger } from '../../services/log/logger';
+import { versionIndexes } from '../../services/stations/stations';
 import type { TimeshiftCandidate } from '../../services/streams/catchup-urls';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
 import { urlExtension } from '../../services/streams/stream-type';
@@ -11,8 +12,12 @@ import { showToast } from '../toolkit/toast';
 import type { LiveMarks } from './live-marks';
 import { mediaErrorText, mediaState, playedSeconds } from './media-state';
 import { isLive, type PlayerState } from './player-state';
-import type { RefusalInfo } from './player-types';
-import { LIVE_REFUSAL_MESSAGES, probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
+import {
+  LIVE_REFUSAL_MESSAGES,
+  probeStreamRefusal,
+  type RefusalInfo,
+  VOD_REFUSAL_MESSAGES,
+} from './stream-refusal';
 import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
 
 const log = createLogger('Player');
@@ -46,7 +51,6 @@ export interface RecoveryContext {
   /** Plays another channel in the present presentation. */
   play(index: number): void;
   stop(): void;
-  liveVersionIndexes(index: number): number[];
   /** The address forms of the current archive programme. */
   catchupSources(): TimeshiftCandidate[];
 }
@@ -185,7 +189,7 @@ export class PlaybackRecovery {
 
     playback.vodReopenedAt = now;
     playback.vodStarted = false;
-    const isPaused = playback.isPausedByViewer || (videoEl.paused && !videoEl.error);
+    const isPaused = playback.wasPaused || (videoEl.paused && !videoEl.error);
     const position = playback.pendingSeekTarget ?? (videoEl.currentTime || playback.vodPosition);
     log.warn(
       'VOD failed mid-play; reopening it',
@@ -278,24 +282,24 @@ export class PlaybackRecovery {
       redactStreamUrl(playback.url),
     );
     this.context.say(translate('player.streamError'));
+    // It may have played on by itself meanwhile.
+    const isHandling = () => !playback.over.aborted && playback.failure === 'handling';
     const probe = probeStreamRefusal(playback.url).then((refusal) => {
-      if (refusal && this.state.playback === playback) {
+      if (refusal && isHandling()) {
         this.context.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
       }
       return refusal;
     });
     setTimeout(async () => {
       const refusal = await probe;
-      if (this.state.playback === playback && playback.failure === 'handling') {
-        this.tryAnotherLiveVersion(refusal);
-      }
+      if (isHandling()) this.tryAnotherLiveVersion(refusal);
     }, ADVANCE_DELAY_MS);
   }
 
   private tryAnotherLiveVersion(refusal: RefusalInfo | null = null): void {
     const { currentIndex, playback } = this.state;
     this.triedLiveVersions.add(currentIndex);
-    const versions = isLive(this.state) ? this.context.liveVersionIndexes(currentIndex) : [];
+    const versions = isLive(this.state) ? versionIndexes(currentIndex) : [];
     const target = versions.find((index) => !this.triedLiveVersions.has(index));
     if (target === undefined) {
       log.warn(
@@ -325,7 +329,7 @@ export class PlaybackRecovery {
     if (!isLive(this.state) || !this.hasPlayed || this.returnChecks >= MAX_RETURN_CHECKS) return;
     this.returnChecks++;
     setTimeout(() => {
-      if (this.state.playback !== playback || this.state.presentation !== 'full') return;
+      if (playback.over.aborted || this.state.presentation !== 'full') return;
       if (document.hidden) {
         this.awaitReturn();
         return;

@@ -10,8 +10,7 @@ import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import type { ShownPresentation } from './live-playback';
 import { handleAction, type PlayerKeysContext } from './player-keys';
-import { assemblePlayer, type PlayerParts, type StreamLoader } from './player-parts';
-import type { OsdActions } from './player-types';
+import { assemblePlayer, type PlayerHandlers, type PlayerParts, type StreamLoader } from './player-parts';
 import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
 
 const log = createLogger('Player');
@@ -20,28 +19,16 @@ export class PlayerController {
   private readonly parts: PlayerParts;
   private readonly keys: PlayerKeysContext;
 
-  /** @param onBack the application leaves the player's view */
   constructor(
     container: HTMLElement,
-    private readonly onBack: () => void,
-    onTvPlaybackChanged: (index: number, catchupStartMs: number | null) => void = () => {},
-    canAutoRevealOsd: () => boolean = () => true,
-    onChannelHealthChanged: () => void = () => {},
-    osdActions: OsdActions = {},
+    private readonly handlers: PlayerHandlers,
     createPipeline = (callbacks: PipelineCallbacks): StreamLoader => new PlaybackPipeline(callbacks),
   ) {
-    this.parts = assemblePlayer({
-      container,
-      onTvPlaybackChanged,
-      canAutoRevealOsd,
-      onChannelHealthChanged,
-      osdActions,
-      createPipeline,
-    });
-    this.keys = { ...this.parts, onBack };
+    this.parts = assemblePlayer(container, handlers, createPipeline);
+    this.keys = { ...this.parts, onBack: handlers.onBack };
   }
 
-  /** Tells when something else plays, or other tracks can be chosen. */
+  /** Tells when something else plays or it stands elsewhere, is paused or goes on, or has other tracks. */
   get onChange(): PlayerParts['onChange'] {
     return this.parts.onChange;
   }
@@ -84,7 +71,7 @@ export class PlayerController {
     if (vod) {
       this.parts.onDemand.exitVod();
     } else if (presentation !== 'idle') {
-      if (presentation === 'full') this.onBack();
+      if (presentation === 'full') this.handlers.onBack();
       this.stop();
     }
   }

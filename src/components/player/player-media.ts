@@ -5,9 +5,8 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { TrackController } from '../../services/subtitles/track-controller';
 import { dropSource, releaseStream } from './media-state';
 import type { BufferingIndicator } from './osd/buffering-indicator';
-import type { PictureFormat } from './picture-format';
 import type { PlayerState } from './player-state';
-import type { PictureLayout } from './presentation';
+import type { PictureFormat, PictureLayout } from './presentation';
 import type { LoadOptions, PlaybackPipeline, StreamProperties } from './stream/playback-pipeline';
 import type { StartupWatchdog } from './watchdogs';
 

@@ -17,12 +17,10 @@ import { BufferingIndicator } from './osd/buffering-indicator';
 import { pressOsdButton } from './osd/osd-buttons';
 import { onFactsChange, osdSnapshot, type SnapshotContext } from './osd/osd-snapshot';
 import { PlayerOsd } from './osd/player-osd';
-import { PictureFormat } from './picture-format';
 import { PlaybackRecovery } from './playback-recovery';
 import { PlayerMedia } from './player-media';
 import { newPlayerState, type Playback, type PlayerState, startPlaybackGeneration } from './player-state';
-import type { OsdActions } from './player-types';
-import { PictureLayout } from './presentation';
+import { PictureFormat, PictureLayout } from './presentation';
 import { ProgressKeeper } from './progress';
 import { Seeking } from './seeking';
 import type { PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
@@ -33,20 +31,28 @@ const { PLAYER } = CONFIG;
 /** The stream loader as the player uses it. */
 export type StreamLoader = Pick<PlaybackPipeline, keyof PlaybackPipeline>;
 
-export interface PlayerHooks {
-  /** The player's view. */
-  container: HTMLElement;
-  onTvPlaybackChanged(index: number, catchupStartMs: number | null): void;
-  canAutoRevealOsd(): boolean;
-  onChannelHealthChanged(): void;
-  osdActions: OsdActions;
-  createPipeline(callbacks: PipelineCallbacks): StreamLoader;
+/** What the player asks of the application. */
+export interface PlayerHandlers {
+  /** The viewer leaves the player's view. */
+  onBack(): void;
+  /** Nothing else covers the player, so its display may come and go by itself. */
+  canAutoRevealOsd?(): boolean;
+  onOpenChannels?(): void;
+  onOpenGuide?(): void;
+  onOpenVersions?(channelIndex: number): void;
+  onOpenAudio?(): void;
+  onOpenSubtitles?(): void;
+  onToggleFavorite?(): void;
 }
 
 export type PlayerParts = ReturnType<typeof assemblePlayer>;
 
-export function assemblePlayer(hooks: PlayerHooks) {
-  const { container, osdActions } = hooks;
+export function assemblePlayer(
+  container: HTMLElement,
+  handlers: PlayerHandlers,
+  createPipeline: (callbacks: PipelineCallbacks) => StreamLoader,
+) {
+  const canAutoRevealOsd = () => handlers.canAutoRevealOsd?.() ?? true;
   const state = newPlayerState();
   /** Something else plays, or other tracks can be chosen. */
   const playingChanges = new Changes();
@@ -54,7 +60,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
   const layout = new PictureLayout(state, buffering);
   const pictureFormat = new PictureFormat(state);
   const progress = new ProgressKeeper(state);
-  const marks = new LiveMarks(state, hooks.onChannelHealthChanged);
+  const marks = new LiveMarks(state);
 
   const startupWatchdog = new StartupWatchdog({
     probe: () => state.videoEl ?? { readyState: 0, networkState: 0 },
@@ -71,7 +77,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     maxReloads: PLAYER.STALL_MAX_RELOADS,
   });
 
-  const pipeline = hooks.createPipeline({
+  const pipeline = createPipeline({
     playbackLabel,
     mediaState,
     isCatchup: () => state.catchupInfo !== null,
@@ -104,7 +110,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
       onFactsChange(listener);
     },
     getSnapshot: () => osdSnapshot(osdContext),
-    canAutoReveal: () => hooks.canAutoRevealOsd() && !episodePanel.visible,
+    canAutoReveal: () => canAutoRevealOsd() && !episodePanel.visible,
     canSeek: () => seeking.canSeek(),
     onSeekFraction: (fraction) => seeking.seekToFraction(fraction),
     onPauseToggle: () => seeking.pauseToggle(),
@@ -154,10 +160,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     beginPlayback,
     showView,
     hideView,
-    onTvPlaybackChanged(index, catchupStartMs) {
-      hooks.onTvPlaybackChanged(index, catchupStartMs);
-      playingChanges.tell();
-    },
+    onChange: () => playingChanges.tell(),
   });
   const onDemand: OnDemand = new OnDemand({
     state,
@@ -174,7 +177,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     showView,
     recreateVideoEl: () => media.recreateVideoEl(),
     stop,
-    canAutoRevealOsd: hooks.canAutoRevealOsd,
+    canAutoRevealOsd,
   });
   const recovery: PlaybackRecovery = new PlaybackRecovery({
     state,
@@ -188,14 +191,13 @@ export function assemblePlayer(hooks: PlayerHooks) {
     loadVod: (item: VodPlayback, paused: boolean) => media.loadVod(item, paused),
     play: (index) => live.play(index, undefined, undefined, state.presentation === 'mini' ? 'mini' : 'full'),
     stop,
-    liveVersionIndexes: (index) => osdActions.liveVersionIndexes?.(index) ?? [],
     catchupSources: () => live.catchupSources(),
   });
 
   const osdContext: SnapshotContext = {
     state,
     osd,
-    osdActions,
+    handlers,
     tracks,
     onDemand,
     seeking,
@@ -216,6 +218,7 @@ export function assemblePlayer(hooks: PlayerHooks) {
     videoLabel: (video: HTMLVideoElement) => pipeline.videoLabel(video),
     refreshProgress,
     onEnded,
+    onPauseChange: () => playingChanges.tell(),
   };
 
   function playbackLabel(loadToken: number): string {

@@ -5,15 +5,20 @@ import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import type { VariantFacts } from '../../services/tracks/manifest-tracks';
-import type { Presentation } from './player-types';
+
+/** Where the picture is drawn: nowhere, in the live list's preview, or on the whole screen. */
+export type Presentation = 'idle' | 'mini' | 'full';
 
 /**
  * One playback, from its start to the next start or stop. Timers and late answers keep the record they began
- * with and do nothing once another one stands in the state.
+ * with and do nothing once it is over.
  */
 export interface Playback {
   readonly generation: number;
   readonly startedAt: number;
+  /** Aborted when something else plays, or nothing. */
+  readonly over: AbortSignal;
+  end(): void;
   /** The address that was loaded; the element may know only the engine's own. */
   url: string;
   /** Where to seek once the element knows its duration; 0 for the beginning. */
@@ -24,8 +29,8 @@ export interface Playback {
   resubmittedSeekTarget: number | null;
   /** The stream was loaded and has shown no picture yet. */
   startupPending: boolean;
-  /** Not so when the element has stopped by itself. */
-  isPausedByViewer: boolean;
+  /** The element stood still while it still worked; one that fails says that it is paused, too. */
+  wasPaused: boolean;
   /** "handling": another version is about to be tried; "final": nothing more will be. */
   failure: 'none' | 'handling' | 'final';
   /** Filled where the loader reads manifests itself. */
@@ -93,6 +98,7 @@ export function newPlayerState(): PlayerState {
 /** Ends the present playback for everything that still waits on its behalf. */
 export function startPlaybackGeneration(state: PlayerState): Playback {
   clearTimeout(state.playback.historyTimer);
+  state.playback.end();
   state.playback = newPlayback(state.playback.generation + 1);
   return state.playback;
 }
@@ -114,15 +120,18 @@ export function shownPosition({ playback, videoEl }: PlayerState): number {
 
 function newPlayback(generation: number): Playback {
   const now = Date.now();
+  const life = new AbortController();
   return {
     generation,
     startedAt: now,
+    over: life.signal,
+    end: () => life.abort(),
     url: '',
     pendingResumeSecs: 0,
     pendingSeekTarget: null,
     resubmittedSeekTarget: null,
     startupPending: false,
-    isPausedByViewer: false,
+    wasPaused: false,
     failure: 'none',
     manifestVariants: [],
     checkpointAt: now,

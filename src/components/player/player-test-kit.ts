@@ -6,7 +6,6 @@ import { channelStore } from '../../services/channels/channel-store';
 import { type Channel, newChannel } from '../../services/playlist/channel';
 import { PlayerController } from './player-controller';
 import type { StreamLoader } from './player-parts';
-import type { OsdActions } from './player-types';
 import type { LoadOptions, PipelineCallbacks } from './stream/playback-pipeline';
 
 const SAMPLE_RATE = 3000;
@@ -91,29 +90,19 @@ export class FakeLoader implements StreamLoader {
 export interface PlayerSetup {
   channels?: Channel[];
   served?: (url: string) => Served;
-  actions?: OsdActions;
 }
 
-export function setUpPlayer({ channels = [], served = () => 60, actions = {} }: PlayerSetup = {}) {
+export function setUpPlayer({ channels = [], served = () => 60 }: PlayerSetup = {}) {
   const view = openPage();
   showChannels(channels);
   const onBack = vi.fn();
-  const onTvPlaybackChanged = vi.fn();
   let loader!: FakeLoader;
-  const player = new PlayerController(
-    view,
-    onBack,
-    onTvPlaybackChanged,
-    () => true,
-    () => {},
-    actions,
-    (callbacks) => {
-      loader = new FakeLoader(callbacks, served);
-      return loader;
-    },
-  );
+  const player = new PlayerController(view, { onBack }, (callbacks) => {
+    loader = new FakeLoader(callbacks, served);
+    return loader;
+  });
   player.init(document.querySelector('video')!);
-  return { player, loader, onBack, onTvPlaybackChanged };
+  return { player, loader, onBack };
 }
 
 /** The player's elements as the page has them; the answer is its view. */

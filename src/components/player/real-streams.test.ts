@@ -16,7 +16,7 @@ beforeEach(() => {
 function play(...paths: string[]) {
   const view = openPage();
   showChannels(paths.map((path) => channel(path, { url: provider + path })));
-  const player = new PlayerController(view, () => {});
+  const player = new PlayerController(view, { onBack() {} });
   player.init(video());
   onTestFinished(() => player.stop());
   return player;

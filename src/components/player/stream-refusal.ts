@@ -3,7 +3,12 @@
 import type { MessageKey } from '../../i18n/messages/en';
 import { createLogger } from '../../services/log/logger';
 import { fetchAddress } from '../../services/net/credentials';
-import type { RefusalInfo } from './player-types';
+
+/** Why a provider refused a stream: it is gone, the server has a problem, or it said no. */
+export interface RefusalInfo {
+  kind: 'missing' | 'server' | 'refused';
+  status: number;
+}
 
 const log = createLogger('StreamRefusal');
 

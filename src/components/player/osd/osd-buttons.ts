@@ -18,9 +18,9 @@ import {
 } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { OnDemand } from '../on-demand';
-import type { PictureFormat } from '../picture-format';
+import type { PlayerHandlers } from '../player-parts';
 import type { PlayerState } from '../player-state';
-import type { OsdActions } from '../player-types';
+import type { PictureFormat } from '../presentation';
 import type { Seeking } from '../seeking';
 import { sleepTimer } from '../sleep-timer';
 import type { PlayerOsd } from './player-osd';
@@ -53,7 +53,7 @@ export interface OsdButton {
 export interface OsdButtonContext {
   readonly state: PlayerState;
   readonly osd: Pick<PlayerOsd, 'hide' | 'render'>;
-  readonly osdActions: OsdActions;
+  readonly handlers: PlayerHandlers;
   readonly tracks: Pick<TrackController, 'getAudioTracks' | 'getSubtitleTracks'>;
   readonly onDemand: Pick<OnDemand, 'hasEpisodeList' | 'openEpisodePanel'>;
   readonly seeking: Pick<Seeking, 'seekToFraction'>;
@@ -110,28 +110,28 @@ export function osdButtons(context: OsdButtonContext): OsdButton[] {
 }
 
 export function pressOsdButton(context: OsdButtonContext, id: OsdButtonId): void {
-  const { state, osd, osdActions, onDemand, seeking, pictureFormat } = context;
+  const { state, osd, handlers, onDemand, seeking, pictureFormat } = context;
   switch (id) {
     case 'channels':
       osd.hide();
-      osdActions.onOpenChannels?.();
+      handlers.onOpenChannels?.();
       break;
     case 'versions':
       osd.hide();
-      osdActions.onOpenVersions?.(state.currentIndex);
+      handlers.onOpenVersions?.(state.currentIndex);
       break;
     case 'guide':
       osd.hide();
-      osdActions.onOpenGuide?.();
+      handlers.onOpenGuide?.();
       break;
     case 'episodes':
       onDemand.openEpisodePanel();
       break;
     case 'subtitles':
-      osdActions.onOpenSubtitles?.();
+      handlers.onOpenSubtitles?.();
       break;
     case 'audio':
-      osdActions.onOpenAudio?.();
+      handlers.onOpenAudio?.();
       break;
     case 'picture':
       pictureFormat.cycleAspectMode();
@@ -140,7 +140,7 @@ export function pressOsdButton(context: OsdButtonContext, id: OsdButtonId): void
       seeking.seekToFraction(0);
       break;
     case 'favorite':
-      osdActions.onToggleFavorite?.();
+      handlers.onToggleFavorite?.();
       break;
     case 'sleep':
       sleepTimer.cycle(state.vod !== null);

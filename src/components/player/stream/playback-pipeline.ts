@@ -67,6 +67,7 @@ export class PlaybackPipeline {
   private engineTeardown: Teardown | null = null;
   /** A load waits for an engine to come or to go. */
   private msePending = false;
+  /** Numbers the loads in log lines. */
   private loadToken = 0;
   private activeDrm: DrmLabel = '';
   /** Aborted when a newer load begins. */
@@ -374,10 +375,10 @@ export class PlaybackPipeline {
 
   private createLoad(url: string, element: HTMLVideoElement, paused = false): EngineLoad {
     const { callbacks } = this;
-    const token = this.loadToken;
-    const label = callbacks.playbackLabel(token);
+    const { signal } = this.superseded;
+    const label = callbacks.playbackLabel(this.loadToken);
     let failed = false;
-    const isCurrent = () => token === this.loadToken && element === this.videoEl;
+    const isCurrent = () => !signal.aborted && element === this.videoEl;
     const start = (path: string): void => {
       if (paused) return;
       element.play().catch((error: DOMException) => {
