@@ -86,6 +86,10 @@ test('without its database the application works, and what was marked then is ke
   expect(await app.page.locator('.toast').allTextContents()).toEqual([
     expect.stringContaining('Favorite mode'),
   ]);
+  provider.log.clear();
+  await app.page.locator('[data-live-action="reload"]').click();
+  await app.page.getByRole('button', { name: 'Reload', exact: true }).last().click();
+  await expect.poll(() => provider.log.entries.map(({ path }) => path)).toContain('/playlist.m3u');
   await app.page.evaluate(() => localStorage.setItem('test_has_database', '1'));
   await app.restart();
   await app.see(FAVORITES);
