@@ -103,7 +103,6 @@ export class SidebarView {
   async slideIn(): Promise<boolean> {
     this.isMoving = true;
     this.groupsDrawn = false;
-    this.groupList.forget();
     this.logos.hold();
     this.setExpanded(false);
     const isOpen = await this.context.panel.slideIn();
@@ -123,6 +122,7 @@ export class SidebarView {
   openGroups(): void {
     const { selection, panel } = this.context;
     this.groupsDrawn = true;
+    this.groupList.forget(); // something may have been watched since
     this.setExpanded(true);
     const selected = this.groups.findIndex(({ id }) => id === selection.group);
     this.showRow('groups', selected);
