@@ -14,7 +14,7 @@ test.each([
   ['quick, but not everything could be stored', 2900, false, 0],
 ])('a second Back that is %s', async (_, pause, isStored, exits) => {
   const leave = vi.fn();
-  const exit = new AppExit(async () => isStored, leave);
+  const exit = new AppExit({ flush: async () => isStored, leave });
   exit.backToExit();
   vi.advanceTimersByTime(pause);
   exit.backToExit();

@@ -75,17 +75,14 @@ export async function flushUserData(reason: string): Promise<boolean> {
 export class AppExit {
   readonly guard = new ExitGuard(() => void this.exitApp());
 
-  constructor(
-    private readonly flush: (reason: string) => Promise<boolean> = flushUserData,
-    private readonly leave: () => void = () => platform.exit(),
-  ) {}
+  constructor(private readonly steps = { flush: flushUserData, leave: () => platform.exit() }) {}
 
   /** Back where nothing is left to go back to. */
   readonly backToExit = (): void => this.guard.request();
 
   private async exitApp(): Promise<void> {
-    if (await this.flush('exit')) {
-      this.leave();
+    if (await this.steps.flush('exit')) {
+      this.steps.leave();
       return;
     }
     this.guard.reset();

@@ -17,7 +17,7 @@ export function showToast(text: string, duration = readingTime(text)): void {
   hiding = setTimeout(() => element?.classList.remove('visible'), duration);
 }
 
-export function readingTime(text: string): number {
+function readingTime(text: string): number {
   return Math.max(SHORTEST_MS, NOTICE_MS + text.length * CHARACTER_MS);
 }
 
