@@ -50,11 +50,14 @@ beforeEach(() => {
   });
 });
 
-test('lists stations and unfinished programmes, newest first', () => {
+test('lists stations and unfinished programmes, newest first', async () => {
   const [sd, hd, arte, first, russia] = ['One SD', 'One HD', 'Arte', 'Первый', 'Россия'].map((name) =>
     channel(name),
   );
-  channels = [sd!, hd!, arte!, first!, russia!];
+  const [bulgarian, croatian] = ['Bulgaria', 'Croatia'].map((group) => channel('Nova', { group }));
+  croatian!.url += '?hr';
+  channels = [bulgarian!, croatian!, sd!, hd!, arte!, first!, russia!];
+  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
   for (const [i, seen] of channels.entries())
     StorageService.touchRecentlyWatchedLive(streamKey(seen), now - 10 + i);
   StorageService.touchRecentlyWatchedLive('0000dead', now);
@@ -62,7 +65,10 @@ test('lists stations and unfinished programmes, newest first', () => {
   watched(arte!, start - HOUR, { position: 10 });
   watched(arte!, start - 2 * HOUR, { completed: true });
   const items = recentlyWatched.getItems().map((item) => `${item.kind} ${item.channel.name}`);
-  expect(items).toEqual(['live Россия', 'live Первый', 'live Arte', 'live One HD', 'catchup Arte']);
+  expect(items).toEqual([
+    ...['live Россия', 'live Первый', 'live Arte', 'live One HD', 'live Nova', 'live Nova'],
+    'catchup Arte',
+  ]);
   expect(recentlyWatched.getItems('another source')).toEqual([]);
 });
 

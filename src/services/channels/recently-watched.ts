@@ -3,10 +3,10 @@ import { CONFIG } from '../../config/config';
 import type { CatchupInfo } from '../guide/guide-types';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { stationOf } from '../stations/stations';
 import { StorageService } from '../storage/storage-service';
 import type { CatchupProgress } from '../storage/user-data-records';
 import { catchupAvailability } from './catchup-availability';
-import { parseChannelName } from './channel-name';
 import { channelStore } from './channel-store';
 import { guideLookup } from './guide-lookup';
 
@@ -103,5 +103,6 @@ function withTexts(channel: Channel, progress: CatchupProgress): CatchupProgress
 function itemIdentity(item: RecentItem): string {
   const { channel } = item;
   if (item.kind === 'catchup') return `catchup:${streamKey(channel)}:${item.progress.progStart}`;
-  return `live:${parseChannelName(channel.name, channel.group).groupKey || streamKey(channel)}`;
+  const station = stationOf(item.channelIndex);
+  return `live:${station && !station.idle ? station.key : streamKey(channel)}`;
 }

@@ -12,6 +12,8 @@ export interface StationSource {
 
 /** Short enough for every frame to be drawn in time. */
 const SLICE_MS = 12;
+/** So many channels are grouped at once. */
+const SHORT_LIST = 2000;
 /** How often a page that asks for stations under way gives them a slice. */
 const HURRY_MS = 100;
 
@@ -52,9 +54,10 @@ export class StationCache {
 
   /** For a drawing that can't wait: null while those of a long list are being built. `onAwaited` says when they are there. */
   getSoon(playlistId: string): ChannelVersionGroup[] | null {
+    if (this.source.channels.length <= SHORT_LIST) return this.get(playlistId);
     if (!this.getFinished(playlistId) && performance.now() - this.hurriedAt > HURRY_MS) {
       this.prewarm(playlistId, 0);
-      this.advance(playlistId, SLICE_MS); // enough for a few thousand channels
+      this.advance(playlistId, SLICE_MS);
       this.hurriedAt = performance.now();
     }
     const finished = this.finished.get(playlistId) ?? null;
