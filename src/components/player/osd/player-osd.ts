@@ -86,17 +86,15 @@ export class PlayerOsd {
   }
 
   show(): void {
-    this.visible = true;
-    showElement(this.element);
+    this.setVisible(true);
     this.render();
     this.resetTimer();
   }
 
   hide(): void {
-    this.visible = false;
+    this.setVisible(false);
     this.buttonIndex = null;
     this.adjustingVolume = false;
-    hideElement(this.element);
     this.updateEdgeTab(null);
     clearTimeout(this.timer);
   }
@@ -143,11 +141,18 @@ export class PlayerOsd {
     if (snapshot.playback && !moveParts(element, snapshot)) this.render();
   }
 
+  private setVisible(visible: boolean): void {
+    this.visible = visible;
+    if (visible) showElement(this.element);
+    else hideElement(this.element);
+    // The buffering ring makes room. A style that looked for the display itself would slow down every other view.
+    document.documentElement.classList.toggle('osd-shown', visible);
+  }
+
   /** Shows one line of the player's in place of everything else. */
   updateMessage(text: string): void {
-    this.visible = true;
     if (this.element) morph(this.element, messageMarkup(text));
-    showElement(this.element);
+    this.setVisible(true);
     this.resetTimer();
   }
 
