@@ -56,6 +56,7 @@ export class HealthCheck {
 
   activate({ id }: HTMLElement): boolean {
     this.actions[id]?.();
+    this.drawing.flush();
     return Object.hasOwn(this.actions, id);
   }
 

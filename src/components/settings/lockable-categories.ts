@@ -26,8 +26,8 @@ const liveGroups: LockableCategories = {
       .map((key) => ({ value: key, label: liveGroups.nameOf(key) }));
   },
   change: (locked, unlocked) => {
-    channelCustomization.setGroupsLocked(unlocked, false);
-    channelCustomization.setGroupsLocked(locked, true);
+    if (unlocked.length) channelCustomization.setGroupsLocked(unlocked, false);
+    if (locked.length) channelCustomization.setGroupsLocked(locked, true);
     channelStore.applyCustomization();
   },
 };

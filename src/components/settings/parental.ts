@@ -134,11 +134,13 @@ export class ParentalSettings {
       doneLabel: translate('liveCountries.done'),
       onDone: (chosen) => {
         const ticked = new Set(chosen);
-        const offered = options.map(({ value }) => value);
         // What wasn't offered stays as it is: the groups of a source that is off, for example.
+        const changed = options
+          .map(({ value }) => value)
+          .filter((id) => ticked.has(id) !== locked.includes(id));
         LOCKABLE[kind].change(
-          offered.filter((id) => ticked.has(id)),
-          offered.filter((id) => !ticked.has(id)),
+          changed.filter((id) => !locked.includes(id)),
+          changed.filter((id) => locked.includes(id)),
         );
         this.redraw(`pick-${kind}`);
       },

@@ -1,0 +1,112 @@
+import '../../../css/tokens.css';
+import '../../../css/main.css';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { categoryPrefs, lockedOverrideIds } from '../../services/catalog/category-prefs';
+import { channelCustomization } from '../../services/channels/channel-customization';
+import { channelStore } from '../../services/channels/channel-store';
+import { parentalLock } from '../../services/parental/parental-lock';
+import { newChannel } from '../../services/playlist/channel';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
+import { provider } from '../player/stream/provider-for-tests';
+import { formatBytes, usedShare } from './cache-usage';
+import { SettingsView } from './settings-view';
+
+let page: HTMLElement;
+let view: SettingsView;
+
+beforeAll(() => StorageService.init());
+
+beforeEach(() => {
+  StorageService.clearAll();
+  channelCustomization.setGroupsLocked(channelCustomization.lockedGroupKeys(), false);
+  parentalLock.setPin('1234');
+  page = document.createElement('div');
+  document.body.append(page);
+  view = new SettingsView(page, {
+    onSave: () => {},
+    onManageReminders: () => {},
+    onRunSetup: () => {},
+    onPhoneSource: () => {},
+  });
+});
+
+afterEach(() => {
+  page.remove();
+  channelStore.reset();
+});
+
+async function showGroups(...groups: string[]): Promise<void> {
+  const channels = groups.map((group) => ({ ...newChannel(group, `http://tv.example/${group}`), group }));
+  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
+  view.render();
+}
+
+/** Opens a picker of the parental lock. */
+async function pick(kind: string): Promise<void> {
+  page.querySelector<HTMLElement>(`[data-parental="pick-${kind}"]`)!.click();
+  await expect.poll(() => view.lockPicker.visible).toBe(true);
+}
+
+const summaryOf = (kind: string) => page.querySelector(`[data-parental="pick-${kind}"]`)!.textContent;
+
+test('names that look adult are locked when nothing else was chosen; one OK takes a lock away', async () => {
+  await showGroups('XXX', 'News', '18+ Films');
+  expect(summaryOf('live')).toBe('None locked');
+  await pick('live');
+  view.handleAction('back');
+  expect(channelCustomization.lockedGroupKeys()).toEqual(['XXX', '18+ Films']);
+  await pick('live');
+  view.handleAction('select');
+  view.handleAction('back');
+  expect(summaryOf('live')).toBe('18+ Films');
+});
+
+test('the lock picker unlocks nothing that it did not list', async () => {
+  channelCustomization.setGroupsLocked(['A', 'B', 'of a source that is off'], true);
+  await showGroups('A', 'B', 'C');
+  expect(summaryOf('live')).toBe('A, B, of a source that is off');
+  await pick('live');
+  view.handleAction('select'); // A
+  view.handleAction('back');
+  expect(channelCustomization.lockedGroupKeys()).toEqual(['B', 'of a source that is off']);
+});
+
+test('categories of films are locked for their account; what was typed elsewhere stays', async () => {
+  const account: PlaylistSource = {
+    id: 'a',
+    url: provider,
+    source: 'xtream',
+    xtream: { username: 'alice', password: 's3cret' },
+  };
+  StorageService.setPlaylists([account]);
+  await showGroups();
+  const address = page.querySelector<HTMLInputElement>('#epg-url')!;
+  address.value = 'http://new.example/g.xml';
+  await pick('movies');
+  view.handleAction('select');
+  view.handleAction('back');
+  expect(lockedOverrideIds(categoryPrefs('a', 'movies'))).toHaveLength(1);
+  expect(summaryOf('movies')).toMatch(/[A-Z]/); // its name, not its number
+  expect(summaryOf('series')).toBe('None locked');
+  expect(address.isConnected && address.value).toBe('http://new.example/g.xml');
+});
+
+test.each([
+  [-1, '0 B'],
+  [512, '512 B'],
+  [1536, '1.50 KiB'],
+  [12.34 * 1024 ** 2, '12.3 MiB'],
+  [100 * 1024 ** 2, '100 MiB'],
+  [5000 * 1024 ** 3, '5000 GiB'],
+])('%d bytes read %s', (bytes, text) => {
+  expect(formatBytes(bytes)).toBe(text);
+});
+
+test.each([
+  [1, 0, '0.0'],
+  [1, 3, '33.3'],
+  [9, 3, '100.0'],
+])('%d of %d bytes are %s percent', (bytes, budget, percent) => {
+  expect(usedShare(bytes, budget)).toBe(percent);
+});
