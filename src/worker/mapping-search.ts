@@ -87,9 +87,15 @@ export class MappingSearchService {
 function matchScore({ fields, sourceIndex }: MappingSearchEntry, text: string): number | null {
   const sourceCost = sourceIndex * SOURCE_COST;
   if (!text) return sourceCost;
-  const places = fields.map((field) => field.indexOf(text)).filter((at) => at >= 0);
-  if (!places.length) return null;
-  const first = Math.min(...places);
-  const fit = fields.includes(text) ? 0 : first === 0 ? 100 : 200;
+  let first = Number.POSITIVE_INFINITY;
+  let isWhole = false;
+  for (const field of fields) {
+    const at = field.indexOf(text);
+    if (at < 0) continue;
+    first = Math.min(first, at);
+    isWhole ||= field.length === text.length;
+  }
+  if (first === Number.POSITIVE_INFINITY) return null;
+  const fit = isWhole ? 0 : first === 0 ? 100 : 200;
   return fit + first + sourceCost;
 }

@@ -11,6 +11,7 @@ import { prewarmChannelVersions } from '../../services/stations/station-versions
 import { stationName, toggleFavoriteStation } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { ChannelList } from '../live/channel-list';
+import { ChannelEditor } from '../live/editor/channel-editor';
 import { FirstRunSetup } from '../onboarding/first-run-setup';
 import { WelcomeScreen } from '../onboarding/welcome-screen';
 import { PlayerMenu } from '../player/menu/player-menu';
@@ -50,6 +51,7 @@ export class Screens {
     onReload: () => void reloadSources(this.app, expirePlaylistCache),
     onEpgMappingChanged: () => this.app.guide.scheduleEpgReload(),
     onEpgOffsetChanged: () => this.app.guide.refreshEpgDependentViews(),
+    createEditor: (container, navigator, hooks) => new ChannelEditor(container, navigator, hooks),
   });
 
   readonly player = new PlayerController(pageElement('view-player'), {

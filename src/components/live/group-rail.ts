@@ -49,6 +49,8 @@ export interface GroupRow {
   states?: string;
   /** Takes the place of the name. */
   field?: SafeMarkup;
+  /** Takes the place of the number of channels. */
+  mark?: SafeMarkup | null;
 }
 
 export interface GroupRailContext {
@@ -267,14 +269,14 @@ export class GroupRail {
     const { selection, editor } = this.context;
     const { id, label, depth = 0, expandable, expanded } = entry;
     if (id === VIEW_TOGGLE_ID) return toggleRow(label, place, this.usesSimpleCategories);
-    const { states = '', field } = editor?.markGroup({ entry }) ?? {};
+    const { states = '', field, mark } = editor?.markGroup({ entry }) ?? {};
     const level = depth > 0 ? `group-nested ${depth === 2 ? 'group-nested-2' : ''}` : '';
     return html`<div class="group-row ${id === selection.group ? 'active' : ''} ${level} ${states}"
       data-key="g:${id}" data-focusable data-group="${id}" ${place}>
       <span class="group-icon">${raw(groupIconMarkup(label, entry.events ? 'events' : entry.builtin))}</span>
       ${field ?? html`<span class="group-name" dir="auto">${label}</span>`}
       ${expandable ? html`<span class="group-caret ${expanded ? 'is-open' : ''}">${raw(CHEVRON_LEFT_ICON)}</span>` : null}
-      <span class="group-count">${this.countOf(entry)}</span>
+      ${mark ?? html`<span class="group-count">${this.countOf(entry)}</span>`}
     </div>`;
   }
 }

@@ -1,6 +1,6 @@
 /**
  * Where the editor of channels and groups plugs into the live list: it adds its marks to rows that don't know it, takes
- * keys before the list does, and draws its footer and pickers into the list.
+ * keys before the list does, and draws its footer into the list.
  */
 
 import type { ChannelRow } from '../channels/channel-row';
@@ -33,15 +33,10 @@ export interface ListEditor {
   markGroup(row: GroupRow): GroupRow;
   /** @param favoritesHint the list shows favourites, which can be managed */
   renderFooter(favoritesHint: boolean): SafeMarkup | null;
-  renderGroupPicker(): SafeMarkup | null;
 
   /** Before each drawing: the `data-key` that shall have the focus after it, or "ch:" and a channel's index. */
   takeRefocusKey(focusedKey: string | null): string | null;
-  /** After each drawing: scrolls an open picker to where it was. */
-  syncEpgPickerScroll(): void;
-  /** What an open picker wants focused. */
-  focusGroupPicker(): HTMLElement | null;
-  /** Gives an open text field the keyboard. */
+  /** After each drawing: gives an open text field the keyboard. */
   focusTextInput(): void;
 }
 

@@ -18,6 +18,9 @@ export interface ListFocusContext {
 /** A row that reaches less far into the window is mostly hidden above it. */
 const CHANNEL_IN_SIGHT = 44;
 
+/** Below the channels, while they are edited or could be. */
+const HINTS = '[data-edit-action], [data-favorite-manage]';
+
 export class ListFocus {
   constructor(private readonly context: ListFocusContext) {}
 
@@ -47,7 +50,9 @@ export class ListFocus {
       case 'groups':
         return direction === 'up' && this.focusTabs();
       case 'channels':
-        return false;
+        return direction === 'down' && this.focusSelector(HINTS);
+      case 'hints':
+        return direction === 'up' && this.focusChannelColumn();
       case 'preview':
         return this.focusSelector(
           direction === 'up' ? '[data-mini-fullscreen]:not(.focused)' : '[data-mini-versions]',
@@ -69,7 +74,11 @@ export class ListFocus {
       case 'groups':
         return isLeft ? this.focusActionColumn() : this.focusChannelColumn();
       case 'channels':
-        return isLeft ? this.focusGroupColumn() : this.focusSelector('[data-mini-fullscreen]');
+        return isLeft
+          ? this.focusGroupColumn()
+          : this.focusSelector('[data-mini-fullscreen]') || this.focusSelector(HINTS);
+      case 'hints':
+        return this.focusSibling(isLeft) || (isLeft && this.focusChannelColumn());
       case 'preview':
         return isLeft && this.focusChannelColumn();
       default:
@@ -118,7 +127,7 @@ export class ListFocus {
     const sibling = before
       ? navigator.focused?.previousElementSibling
       : navigator.focused?.nextElementSibling;
-    if (!(sibling instanceof HTMLElement)) return false;
+    if (!(sibling instanceof HTMLElement) || !sibling.matches('[data-focusable]')) return false;
     navigator.focus(sibling);
     return true;
   }
@@ -129,10 +138,13 @@ export class ListFocus {
 }
 
 /** The parts of the view, by what their elements carry. */
-function partOf({ dataset }: HTMLElement): 'actions' | 'tabs' | 'groups' | 'channels' | 'preview' | null {
+function partOf({
+  dataset,
+}: HTMLElement): 'actions' | 'tabs' | 'groups' | 'channels' | 'hints' | 'preview' | null {
   if (dataset.liveAction !== undefined) return 'actions';
   if (dataset.playlist !== undefined) return 'tabs';
   if (dataset.groupPosition !== undefined) return 'groups';
   if (dataset.channelIndex !== undefined) return 'channels';
+  if (dataset.editAction !== undefined || dataset.favoriteManage !== undefined) return 'hints';
   return dataset.miniFullscreen !== undefined || dataset.miniVersions !== undefined ? 'preview' : null;
 }

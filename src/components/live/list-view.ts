@@ -64,10 +64,7 @@ export class ListView {
     const isKept =
       lists.map((list) => list.afterDrawing()).includes(true) ||
       (key !== null && focus.focusSelector(`[data-key="${CSS.escape(key)}"]`));
-    editor?.syncEpgPickerScroll();
-    const picker = editor?.focusGroupPicker();
-    if (picker) navigator.focus(picker);
-    else if (isEntered) focus.enter(playing);
+    if (isEntered) focus.enter(playing);
     else if (focused && !isKept) focus.enter(); // what had the focus is gone
     if (!isMarked) navigator.clearHighlight();
     editor?.focusTextInput();
@@ -103,7 +100,6 @@ export class ListView {
       ${column.markup()}
       ${hasPreview ? preview.markup() : null}
       ${editor?.renderFooter(hasHints)}
-      ${editor?.renderGroupPicker()}
     </div>`;
   }
 

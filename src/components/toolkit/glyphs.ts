@@ -169,6 +169,12 @@ export const EYE_ICON = stroked(
   'round',
   '<path d="M2.5 12S6 5.5 12 5.5 21.5 12 21.5 12 18 18.5 12 18.5 2.5 12 2.5 12z"/><circle cx="12" cy="12" r="3"/>',
 );
+export const EYE_OFF_ICON = stroked(
+  2,
+  'round',
+  '<path d="M4 4l16 16M9.9 5.8A9 9 0 0 1 12 5.5C18 5.5 21.5 12 21.5 12a16 16 0 0 1-2.9 3.6M6.3 7.4A15.6 15.6 0 0 0 2.5 12' +
+    'S6 18.5 12 18.5a9 9 0 0 0 4.4-1.2M9.9 9.9a3 3 0 0 0 4.2 4.2"/>',
+);
 export const BOOKMARK_ICON = stroked(2, 'round-joins', `<path d="${BOOKMARK_OUTLINE}"/>`);
 export const BOOKMARK_PLUS_ICON = stroked(
   2,

@@ -4,6 +4,7 @@
  */
 
 import { type MappingCandidate, MappingIndex, type MappingSearchEntry } from '../../worker/mapping-search';
+import { Changes } from '../changes';
 import { channelCustomization } from '../channels/channel-customization';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
@@ -16,6 +17,8 @@ export class EpgStore {
   readonly tzOffsetMinutes: number | null = null;
   /** Raised whenever the merged guide channels change. */
   readonly mappingRevision: number = 0;
+  private readonly changes = new Changes();
+  readonly onChange = this.changes.onChange;
 
   async restoreCached(_sources: readonly EpgSource[], _channels: readonly Channel[] | null): Promise<void> {}
 

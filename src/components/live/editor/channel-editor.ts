@@ -1,0 +1,497 @@
+/**
+ * Edits channels and groups in the live list itself: OK on a row offers what can be done with it, arrows or the
+ * pointer move it. Every edit is stored at once. Favourites are managed here, too.
+ */
+
+import { translate } from '../../../i18n/translate';
+import { channelCustomization } from '../../../services/channels/channel-customization';
+import { channelStore } from '../../../services/channels/channel-store';
+import { formatEpgOffset } from '../../../services/guide/guide-offset';
+import { type Channel, RECENTLY_WATCHED } from '../../../services/playlist/channel';
+import { streamKey } from '../../../services/sources/stream-keys';
+import type { LiveScope } from '../../../services/stations/channel-selection';
+import type { ChannelRow } from '../../channels/channel-row';
+import { ActionMenu, type MenuAction } from '../../toolkit/action-menu';
+import { query } from '../../toolkit/elements';
+import { CLOCK_ICON, EDIT_ICON, EYE_OFF_ICON, UP_DOWN_ICON } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import type { KeyAction } from '../../toolkit/key-action';
+import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
+import { hideToast, showToast } from '../../toolkit/toast';
+import type { GroupRow } from '../group-rail';
+import type { ListEditor, ListEditorHooks } from '../list-editor';
+import {
+  type EditTarget,
+  editTargetForElement,
+  editTargetForGroup,
+  isSameTarget,
+  refocusKey,
+  shownGroupId,
+} from './edit-target';
+import { FavoriteManagement } from './favorite-management';
+import { doneKeys, hintBar, keyButton, keyHint, OK_KEY, UP_DOWN_KEYS } from './hint-bar';
+import {
+  editGroupKeys,
+  groupNameExists,
+  groupTitle,
+  isHidden,
+  moveBeside,
+  moveToGroup,
+  neighbourOf,
+  rename,
+  toggleHidden,
+} from './list-edits';
+import { MappingPicker } from './mapping-picker';
+import { bindNameField, focusNameField, NamePrompt, nameFieldIn, nameFieldMarkup } from './name-field';
+import { hasProgrammes, OffsetPicker, offsetDelta, totalOffset } from './offset-picker';
+import { PointerDrag } from './pointer-drag';
+
+/** An entry of the menu, and what it does. */
+interface EditAction extends MenuAction {
+  run(): void;
+}
+
+export class ChannelEditor implements ListEditor {
+  isChannelEditing = false;
+  /** Moves with the arrows or the pointer. */
+  private grabbed: EditTarget | null = null;
+  /** Its name is being typed. */
+  private renaming: EditTarget | null = null;
+  /** What had the focus last: the colour keys mean it while the focus is on something that can't be edited. */
+  private lastTarget: EditTarget | null = null;
+  /** What the next drawing shall focus. */
+  private refocused: EditTarget | null = null;
+  private readonly menu = new ActionMenu();
+  private readonly namePrompt = new NamePrompt();
+  private readonly mappingPicker = new MappingPicker({
+    onChoose: (channelKey, id) => {
+      channelCustomization.setEpgChannel(channelKey, id);
+      this.hooks.onEpgMappingChanged();
+      this.redraw({ kind: 'channel', key: channelKey });
+    },
+  });
+  private readonly offsetPicker = new OffsetPicker({
+    onChange: () => {
+      this.hooks.onEpgOffsetChanged();
+      this.hooks.render();
+    },
+  });
+  /** Each takes every key while it is open. */
+  private readonly boxes = [this.menu, this.namePrompt, this.mappingPicker, this.offsetPicker];
+  private readonly favorites: FavoriteManagement;
+  private readonly drag: PointerDrag;
+
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly navigator: SpatialNavigator,
+    private readonly hooks: ListEditorHooks,
+  ) {
+    this.favorites = new FavoriteManagement(navigator, hooks, { onDone: () => this.exitEditMode() });
+    this.drag = new PointerDrag(container, navigator, {
+      canDrag: () => this.isChannelEditing && !this.renaming,
+      onGrab: (target) => this.grab(target),
+      onMove: (target, other, after) => this.place(target, other, after),
+      onDrop: () => this.drop(),
+    });
+    bindNameField(container, () => this.commitName());
+  }
+
+  // The two modes
+
+  get isManagingFavorites(): boolean {
+    return this.favorites.isOn;
+  }
+
+  enterEditMode(group: string): void {
+    if (this.isChannelEditing || group === RECENTLY_WATCHED) return;
+    const { hooks } = this;
+    hooks.setLocation(group, hooks.getCurrentPlaylist());
+    this.favorites.end();
+    this.isChannelEditing = true;
+    channelStore.setIncludeHidden(true);
+    this.refocused = this.focusedTarget; // from the button back to the row, too
+    hooks.render();
+    showToast(translate('channel.editModeOn'));
+  }
+
+  exitEditMode(): void {
+    if (!this.isChannelEditing && !this.favorites.isOn) return;
+    for (const box of this.boxes) box.hide();
+    hideToast(translate('channel.editModeOn'));
+    this.favorites.end();
+    this.grabbed = null;
+    this.renaming = null;
+    this.redraw(editTargetForElement(this.navigator.focused)); // a station's row stands for the channel again
+    this.lastTarget = null;
+    if (!this.isChannelEditing) return;
+    this.isChannelEditing = false;
+    channelStore.setIncludeHidden(false);
+  }
+
+  enterFavoriteManagement(): void {
+    if (this.isChannelEditing || this.favorites.isOn) return;
+    this.favorites.start();
+    this.redraw(this.lastTarget);
+  }
+
+  // Keys
+
+  handleAction(action: KeyAction): boolean {
+    if (this.boxes.some((box) => box.handleAction(action))) return true;
+    if (this.favorites.isOn) return this.favorites.handleAction(action);
+    return this.isChannelEditing && this.handleEditAction(action);
+  }
+
+  handleBack(): boolean {
+    if (this.boxes.some((box) => box.handleAction('back'))) return true;
+    if (this.renaming) this.endRenaming();
+    else if (this.grabbed) this.drop();
+    else if (this.favorites.isOn || this.isChannelEditing) this.exitEditMode();
+    else return false;
+    return true;
+  }
+
+  private handleEditAction(action: KeyAction): boolean {
+    const { grabbed, focusedTarget: target } = this;
+    if (this.renaming) {
+      if (action === 'select') this.commitName();
+      return true;
+    }
+    switch (action) {
+      case 'up':
+      case 'down':
+        if (grabbed) this.moveGrabbed(action === 'up' ? -1 : 1);
+        return grabbed !== null;
+      case 'select':
+        return this.select();
+      case 'yellow':
+        this.exitEditMode();
+        return true;
+      case 'green':
+        this.toggleHidden(target);
+        return true;
+      case 'blue':
+        this.startRename(target);
+        return true;
+      case 'red':
+        this.openGroupPicker(target);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  /** Buttons, sources and the groups that are always there do what they do at rest. */
+  private select(): boolean {
+    const { focused } = this.navigator;
+    if (focused?.dataset.liveAction !== undefined) return false;
+    if (focused?.dataset.editAction !== undefined) this.exitEditMode();
+    else if (this.grabbed) this.drop();
+    else if (focused && editTargetForElement(focused)) this.openMenu(focused);
+    else return focused?.dataset.group === RECENTLY_WATCHED; // nothing there can be edited
+    return true;
+  }
+
+  /** What the colour keys apply to. */
+  private get focusedTarget(): EditTarget | null {
+    return this.grabbed ?? editTargetForElement(this.navigator.focused) ?? this.lastTarget;
+  }
+
+  // The menu of a row
+
+  private openMenu(element: HTMLElement): void {
+    const target = editTargetForElement(element);
+    if (!target) return;
+    hideToast(translate('channel.editModeOn'));
+    const actions = this.actionsFor(target, element.dataset.group ?? '');
+    const channel = target.kind === 'channel' ? channelOf(target.key) : null;
+    const title = channel?.name ?? query('.group-name', element)?.textContent?.trim() ?? '';
+    this.menu.show(title, actions, (id) => actions.find((action) => action.id === id)?.run());
+  }
+
+  private actionsFor(target: EditTarget, group: string): EditAction[] {
+    const { hooks } = this;
+    const open = {
+      id: 'open',
+      label: translate('channel.editShowChannels'),
+      run: () => hooks.showGroup(group),
+    };
+    const collapse = {
+      id: 'collapse',
+      label: translate('channel.editCollapse'),
+      run: () => hooks.collapseGroup(group),
+    };
+    const move = {
+      id: 'move',
+      label: translate('channel.editGrab'),
+      run: () => {
+        this.grab(target);
+        showToast(translate('channel.editMoveHint'));
+      },
+    };
+    const hide = {
+      id: 'hide',
+      label: translate(
+        isHidden(target, hooks.getCurrentPlaylist()) ? 'channel.editShow' : 'channel.editHide',
+      ),
+      key: 'green',
+      run: () => this.toggleHidden(target),
+    } as const;
+    const name = {
+      id: 'rename',
+      label: translate('channel.editRename'),
+      key: 'blue',
+      run: () => this.startRename(target),
+    } as const;
+    if (target.kind === 'simple')
+      return hooks.groupFold(group) === 'open' ? [open, collapse, hide] : [open, hide];
+    if (target.kind === 'group') return [open, move, hide, name];
+    return [
+      move,
+      hide,
+      name,
+      {
+        id: 'group',
+        label: translate('channel.editMoveToGroup'),
+        key: 'red',
+        run: () => this.openGroupPicker(target),
+      },
+      { id: 'epg', label: translate('channel.editEpg'), run: () => this.openEpgPicker(target) },
+      {
+        id: 'offset',
+        label: translate('settings.timeCorrection'),
+        run: () => this.openEpgOffsetPicker(target),
+      },
+    ];
+  }
+
+  // Moving
+
+  private grab(target: EditTarget): void {
+    this.grabbed = target;
+    this.redraw(target);
+  }
+
+  private drop(): void {
+    const { grabbed } = this;
+    this.grabbed = null;
+    hideToast(translate('channel.editMoveHint'));
+    this.redraw(grabbed);
+  }
+
+  private moveGrabbed(step: 1 | -1): void {
+    const { grabbed } = this;
+    const other = grabbed && neighbourOf(grabbed, step, this.scope);
+    if (other) this.place(grabbed, other, step > 0);
+  }
+
+  private place(target: EditTarget, other: string, after: boolean): void {
+    moveBeside(target, other, after, this.scope);
+    this.redraw(target);
+  }
+
+  private get scope(): LiveScope {
+    return { group: this.hooks.getCurrentGroup(), playlist: this.hooks.getCurrentPlaylist() };
+  }
+
+  // Hiding and renaming
+
+  private toggleHidden(target: EditTarget | null): void {
+    if (!target) {
+      showToast(translate('channel.editSelectFirst'));
+      return;
+    }
+    toggleHidden(target, this.hooks.getCurrentPlaylist());
+    this.redraw(target);
+  }
+
+  private startRename(target: EditTarget | null): void {
+    if (!this.canChange(target)) return;
+    this.renaming = target;
+    this.redraw(target);
+  }
+
+  private commitName(): void {
+    const { renaming: target, hooks } = this;
+    const field = nameFieldIn(this.container);
+    // Scrolled out of sight, the field is gone, and with it what was typed.
+    if (target && field) {
+      const group = target.kind === 'group' ? target.key : null;
+      if (group !== null && groupNameExists(field.value, group)) {
+        showToast(translate('channel.editGroupExists'));
+        return;
+      }
+      const isShown = group !== null && shownGroupId(group) === hooks.getCurrentGroup();
+      rename(target, field.value);
+      if (isShown) hooks.showGroup(shownGroupId(group));
+    }
+    this.endRenaming();
+  }
+
+  private endRenaming(): void {
+    const { renaming } = this;
+    this.renaming = null;
+    nameFieldIn(this.container)?.blur();
+    this.redraw(renaming);
+  }
+
+  // What is chosen for a channel
+
+  private openGroupPicker(target: EditTarget | null): void {
+    if (!this.canChange(target) || target.kind !== 'channel') return;
+    const choose = (group: string) => {
+      moveToGroup(target.key, group);
+      this.redraw(target);
+    };
+    const actions: EditAction[] = [
+      { id: 'source', label: translate('channel.editSourceGroup'), run: () => choose('') },
+      ...editGroupKeys().map((key) => ({
+        id: `group:${key}`,
+        label: groupTitle(key),
+        run: () => choose(key),
+      })),
+      { id: 'new', label: translate('channel.editNewGroup'), run: () => this.askForNewGroup(target, choose) },
+    ];
+    const title = translate('channel.editMoveToGroup');
+    this.menu.show(title, actions, (id) => actions.find((action) => action.id === id)?.run());
+  }
+
+  private askForNewGroup(target: EditTarget, choose: (group: string) => void): void {
+    this.namePrompt.show(translate('channel.editNewGroup'), translate('channel.editNewGroupName'), {
+      onName: (name) => {
+        const exists = groupNameExists(name);
+        if (exists) showToast(translate('channel.editGroupExists'));
+        else if (name.trim()) choose(name);
+        return !exists;
+      },
+      onCancel: () => this.openGroupPicker(target),
+    });
+  }
+
+  private openEpgPicker({ key }: EditTarget): void {
+    const channel = channelOf(key);
+    if (channel) this.mappingPicker.show(channel);
+  }
+
+  private openEpgOffsetPicker({ key }: EditTarget): void {
+    const channel = channelOf(key);
+    if (channel && hasProgrammes(channel)) this.offsetPicker.show(key);
+    else showToast(translate('channel.editEpgOffsetUnavailable'));
+  }
+
+  /** Categories are made of the provider's groups; there is nothing to rename or to move in them. */
+  private canChange(target: EditTarget | null): target is EditTarget {
+    if (target && target.kind !== 'simple') return true;
+    showToast(translate(target ? 'channel.editSimpleHideOnly' : 'channel.editSelectFirst'));
+    return false;
+  }
+
+  // Pointer and focus
+
+  consumePointerClick(): boolean {
+    return this.drag.consumeClick();
+  }
+
+  finishPointerDrag(): void {
+    this.drag.finish();
+  }
+
+  trackFocus(element: HTMLElement | null): void {
+    this.lastTarget = editTargetForElement(element) ?? this.lastTarget;
+  }
+
+  takeRefocusKey(focusedKey: string | null): string | null {
+    const { refocused } = this;
+    this.refocused = null;
+    return refocused ? refocusKey(refocused) : focusedKey;
+  }
+
+  focusTextInput(): void {
+    if (this.renaming) focusNameField(this.container);
+  }
+
+  /** The focus follows the target to its new row. */
+  private redraw(target: EditTarget | null): void {
+    this.refocused = target;
+    this.hooks.render();
+  }
+
+  // Drawing
+
+  markChannel(row: ChannelRow): ChannelRow {
+    const { channel } = row;
+    const target: EditTarget = { kind: 'channel', key: streamKey(channel) };
+    const isOut = channelCustomization.isChannelHidden(channel);
+    const isGrabbed = isSameTarget(this.grabbed, target);
+    const isSelected = this.favorites.isSelected(channel);
+    return {
+      ...row,
+      states: `${isOut ? 'hidden-entry' : ''} ${isGrabbed ? 'grabbed' : ''} ${isSelected ? 'favorite-selected' : ''}`,
+      field: isSameTarget(this.renaming, target) ? nameFieldMarkup('rename', channel.name) : row.field,
+      marks: [
+        ...(row.marks ?? []),
+        ...channelBadges(channel, isOut),
+        this.favorites.isOn ? this.favorites.tick(channel) : null,
+        isGrabbed ? GRAB_MARK : null,
+      ],
+    };
+  }
+
+  markGroup(row: GroupRow): GroupRow {
+    if (!this.isChannelEditing) return row;
+    const target = editTargetForGroup(row.entry.id);
+    if (!target) return row;
+    const isOut = isHidden(target, this.hooks.getCurrentPlaylist());
+    const isGrabbed = isSameTarget(this.grabbed, target);
+    const isRenamed = isSameTarget(this.renaming, target);
+    return {
+      ...row,
+      states: `${isOut ? 'hidden-entry' : ''} ${isGrabbed ? 'grabbed' : ''}`,
+      field: isRenamed ? nameFieldMarkup('rename', groupTitle(target.key)) : undefined,
+      mark: isGrabbed ? GRAB_MARK : isOut ? hiddenMark() : null,
+    };
+  }
+
+  renderFooter(favoritesHint: boolean): SafeMarkup | null {
+    if (this.favorites.isOn) return this.favorites.hints();
+    if (this.isChannelEditing) {
+      const hints = this.grabbed
+        ? [
+            keyHint(UP_DOWN_KEYS, translate('channel.editGrab')),
+            keyHint(OK_KEY, translate('channel.editDrop')),
+          ]
+        : [keyHint(OK_KEY, translate(this.renaming ? 'channel.editRename' : 'channel.editOptions'))];
+      const done = html`data-key="edit:yellow" data-edit-action="yellow"`;
+      return hintBar(EDIT_ICON, translate('live.actionEdit'), [
+        ...hints,
+        keyButton(doneKeys(), translate('channel.editDone'), done),
+      ]);
+    }
+    if (!favoritesHint) return null;
+    const manage = html`data-key="favorite:manage" data-favorite-manage`;
+    return html`<div class="list-footer" data-key="list-footer">${keyButton(null, translate('channel.favoriteManage'), manage)}</div>`;
+  }
+}
+
+const GRAB_MARK = html`<span class="grab-mark">${raw(UP_DOWN_ICON)}</span>`;
+
+function hiddenMark(): SafeMarkup {
+  return html`<span class="hidden-mark" role="img" aria-label="${translate('channel.editHidden')}">${raw(EYE_OFF_ICON)}</span>`;
+}
+
+/** What the viewer has changed about a channel. */
+function channelBadges(channel: Channel, isOut: boolean): (SafeMarkup | null)[] {
+  const badge = (text: string) => html`<span class="channel-badge">${text}</span>`;
+  const isMapped = Boolean(channelCustomization.overrideFor(streamKey(channel))?.epgChannelId);
+  return [
+    isOut ? badge(translate('channel.editHidden')) : null,
+    isMapped ? badge(translate('channel.editEpgMapped')) : null,
+    offsetDelta(channel)
+      ? html`<span class="channel-badge offset-badge" role="img" aria-label="${translate('settings.timeCorrection')}">${raw(CLOCK_ICON)}${formatEpgOffset(totalOffset(channel))}</span>`
+      : null,
+  ];
+}
+
+function channelOf(key: string): Channel | null {
+  return channelStore.getByIndex(channelStore.indexOfKey(key));
+}

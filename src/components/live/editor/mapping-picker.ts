@@ -1,0 +1,252 @@
+/** Lets the viewer choose the guide channel whose programmes a channel shows. There may be tens of thousands. */
+
+import { translate } from '../../../i18n/translate';
+import { platform } from '../../../platform/platform';
+import { channelCustomization } from '../../../services/channels/channel-customization';
+import { epgStore } from '../../../services/guide/epg-store';
+import { createLogger } from '../../../services/log/logger';
+import type { Channel } from '../../../services/playlist/channel';
+import { MappingSearchClient } from '../../../services/search/mapping-search-client';
+import { streamKey } from '../../../services/sources/stream-keys';
+import type { MappingCandidate, MappingSearchEntry } from '../../../worker/mapping-search';
+import { closeBoxButton } from '../../toolkit/close-box';
+import { query } from '../../toolkit/elements';
+import { textFieldMarkup } from '../../toolkit/form-controls';
+import { SEARCH_ICON } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import type { KeyAction } from '../../toolkit/key-action';
+import { type FocusHolder, LongList } from '../../toolkit/long-list';
+import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { backHint } from './hint-bar';
+
+const ROW_HEIGHT = 72;
+const LIST_HEIGHT = 8 * ROW_HEIGHT;
+/** Stands before the candidates. */
+const AUTOMATIC = 0;
+
+const logger = createLogger('ChannelEditor');
+
+export interface MappingPickerHandlers {
+  /** @param id of the guide channel; '' to find it automatically */
+  onChoose(channelKey: string, id: string): void;
+}
+
+export class MappingPicker implements FocusHolder {
+  /** The search field or a row. */
+  focused: HTMLElement | null = null;
+  private channel: Channel | null = null;
+  private text = '';
+  private entries: readonly MappingSearchEntry[] = [];
+  private candidates: readonly MappingCandidate[] = [];
+  /** Of the guides, when the entries were taken from them. */
+  private revision = -1;
+  /** The search under way. */
+  private searching: AbortController | null = null;
+  /** Arrows pressed meanwhile: they mean rows of its answer. */
+  private pendingMoves = 0;
+  private element: HTMLElement | null = null;
+  private readonly client = new MappingSearchClient('epg-mapping');
+  private readonly overlay = new OverlayElement('channel-version-picker', (target) => {
+    const row = target.closest<HTMLElement>('[data-epg-channel]');
+    if (row) this.choose(row);
+    else if (target.closest('.mapping-search')) this.focus(this.field);
+    else if (isBesideDialog(target)) this.hide();
+  });
+  private readonly list = new LongList({
+    root: () => this.element,
+    key: 'epg-list-spacer',
+    position: 'data-epg-position',
+    pitch: ROW_HEIGHT,
+    assumedSize: LIST_HEIGHT,
+    overscan: 3,
+    count: () => this.candidates.length + 1,
+    items: () => {
+      const chosen = this.chosenId;
+      return (position, place) => this.rowMarkup(position, place, chosen);
+    },
+    positionOfKey: (key) => this.positionOfKey(key),
+    focus: this,
+  });
+
+  constructor(private readonly handlers: MappingPickerHandlers) {
+    epgStore.onChange(() => {
+      if (this.channel && this.revision !== epgStore.mappingRevision) void this.readGuides(this.channel);
+    });
+  }
+
+  show(channel: Channel): void {
+    this.channel = channel;
+    this.text = channel.sourceName ?? channel.name;
+    const element = this.overlay.show();
+    if (!this.element) this.listen(element);
+    this.element = element;
+    element.replaceChildren(); // the text typed last time
+    this.list.restart();
+    void this.readGuides(channel);
+    this.focus(this.field);
+    this.field?.select();
+  }
+
+  /** Lets go of everything that a search needs. */
+  hide(): void {
+    if (!this.channel) return;
+    this.searching?.abort();
+    this.searching = null;
+    this.focus(null);
+    this.overlay.hide();
+    this.client.release();
+    this.channel = null;
+    this.entries = [];
+    this.candidates = [];
+  }
+
+  /** True while the picker is open: it takes every action. */
+  handleAction(action: KeyAction): boolean {
+    if (!this.channel) return false;
+    if (action === 'up') this.move(-1);
+    else if (action === 'down') this.move(1);
+    else if (action === 'select' && this.focused) this.choose(this.focused);
+    else if (action === 'back') this.hide();
+    return true;
+  }
+
+  /** Only the search field gets the keyboard. */
+  focus(element: HTMLElement | null): void {
+    const { field } = this;
+    this.focused?.classList.remove('focused');
+    this.focused = element;
+    element?.classList.add('focused');
+    if (element && element === field) field.focus({ preventScroll: true });
+    else field?.blur();
+  }
+
+  // Searching
+
+  /** A new list, which the worker indexes anew. */
+  private readGuides(channel: Channel): Promise<void> {
+    this.entries = epgStore.getMappingSearchEntries(channel);
+    this.revision = epgStore.mappingRevision;
+    this.candidates = [];
+    return this.search(channel);
+  }
+
+  private async search(channel: Channel): Promise<void> {
+    this.searching?.abort();
+    const search = new AbortController();
+    this.searching = search;
+    this.pendingMoves = 0;
+    this.draw();
+    const { entries, text } = this;
+    const found = await this.client.query(entries, text, this.chosenId).catch((error: unknown) => {
+      if (search.signal.aborted) return [];
+      logger.error(
+        'Worker search failed; using main-thread fallback',
+        'event=search.worker.fallback.used',
+        'scope=mapping',
+        `owner=${this.client.owner}`,
+        error,
+      );
+      return epgStore.getLocalMappingCandidates(channel, text);
+    });
+    if (search.signal.aborted) return;
+    this.searching = null;
+    this.candidates = found;
+    this.draw();
+    if (this.pendingMoves !== 0) this.move(this.pendingMoves);
+  }
+
+  private onText(text: string): void {
+    if (!this.channel) return;
+    this.text = text;
+    this.list.restart();
+    void this.search(this.channel);
+  }
+
+  // Moving and choosing
+
+  private positionOfKey(key: string): number {
+    if (key === 'epg:auto') return AUTOMATIC;
+    const position = key.startsWith('epg:')
+      ? this.candidates.findIndex(({ id }) => id === key.slice('epg:'.length))
+      : -1;
+    return position < 0 ? -1 : position + 1;
+  }
+
+  private move(steps: number): void {
+    if (this.searching) {
+      this.pendingMoves += steps;
+      return;
+    }
+    const position = this.list.focused + steps; // the search field stands before the first row, at -1
+    if (position < 0) this.focus(this.field);
+    else this.list.focus(Math.min(position, this.candidates.length));
+  }
+
+  private choose({ dataset }: HTMLElement): void {
+    const { channel } = this;
+    if (!channel || dataset.epgChannel === undefined) return;
+    this.hide();
+    this.handlers.onChoose(streamKey(channel), dataset.epgChannel);
+  }
+
+  private get chosenId(): string {
+    const override = this.channel && channelCustomization.overrideFor(streamKey(this.channel));
+    return override?.epgChannelId ?? '';
+  }
+
+  private get field(): HTMLInputElement | null {
+    return this.element && query<HTMLInputElement>('[data-key="epg-search"]', this.element);
+  }
+
+  private listen(element: HTMLElement): void {
+    element.addEventListener('input', ({ target }) => this.onText((target as HTMLInputElement).value));
+    element.addEventListener('scroll', ({ target }) => this.list.onScroll(target), true);
+    element.addEventListener('focusin', ({ target }) => {
+      if (target === this.field && this.focused !== target) this.focus(this.field);
+    });
+    element.addEventListener('keydown', (event) => {
+      const { ESC, BACK, DOWN, ENTER } = platform.keys;
+      if (event.target !== this.field || ![ESC, BACK, DOWN, ENTER].includes(event.keyCode)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (event.keyCode === ESC || event.keyCode === BACK) this.hide();
+      else this.move(1);
+    });
+    // Sent by hosts with a keyboard on the screen, which covers the lower half.
+    document.addEventListener('keyboardStateChange', (event) => {
+      const { visibility } = (event as CustomEvent<{ visibility?: unknown } | null>).detail ?? {};
+      if (typeof visibility === 'boolean') element.classList.toggle('keyboard-visible', visibility);
+    });
+  }
+
+  // Drawing
+
+  private draw(): void {
+    const { channel, text, searching, candidates, list } = this;
+    if (!channel) return;
+    list.beforeDrawing();
+    this.overlay.draw(html`<div class="channel-version-dialog mapping-dialog" data-box role="dialog">
+      ${closeBoxButton()}
+      <h2 class="channel-version-title" dir="auto">${translate('channel.editEpgTitle', { name: channel.name })}</h2>
+      <label class="mapping-search">${raw(SEARCH_ICON)}${textFieldMarkup(
+        html`data-key="epg-search" data-search-pending="${searching !== null}" data-search-query="${searching ? '' : text}"`,
+        { value: text, placeholder: translate('channel.editEpgSearch') },
+      )}</label>
+      <div class="mapping-list" data-key="epg-list">${list.markup()}</div>
+      ${candidates.length || searching ? null : html`<p class="mapping-empty" data-key="epg-empty">${translate('channel.editEpgEmpty')}</p>`}
+      ${backHint()}
+    </div>`);
+    list.afterDrawing();
+    this.focused?.classList.add('focused'); // the drawing knows nothing of it
+  }
+
+  private rowMarkup(position: number, place: SafeMarkup, chosenId: string): SafeMarkup {
+    const candidate = this.candidates[position - 1];
+    const id = candidate?.id ?? '';
+    return html`<button type="button" class="mapping-row ${id === chosenId ? 'active' : ''}" data-focusable tabindex="-1"
+      data-key="epg:${candidate ? id : 'auto'}" data-epg-channel="${id}" ${place}>
+      <span class="mapping-name" dir="auto">${candidate ? candidate.name : translate('channel.editEpgAutomatic')}</span>
+      ${candidate && html`<span class="mapping-source" dir="auto">${candidate.channelId} - ${candidate.sourceName}</span>`}
+    </button>`;
+  }
+}

@@ -1,0 +1,113 @@
+/** Shifts the programme times of one channel, on top of what its guide is shifted by. */
+
+import { CONFIG } from '../../../config/config';
+import { translate } from '../../../i18n/translate';
+import { channelCustomization } from '../../../services/channels/channel-customization';
+import { channelStore } from '../../../services/channels/channel-store';
+import { epgStore } from '../../../services/guide/epg-store';
+import { formatEpgOffset } from '../../../services/guide/guide-offset';
+import type { Channel } from '../../../services/playlist/channel';
+import { streamKey } from '../../../services/sources/stream-keys';
+import { closeBoxButton } from '../../toolkit/close-box';
+import { html } from '../../toolkit/html';
+import type { KeyAction } from '../../toolkit/key-action';
+import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { backHint } from './hint-bar';
+
+const { OFFSET_STEP_MINUTES: STEP, OFFSET_MAX_MINUTES: MOST } = CONFIG.EPG;
+
+export interface OffsetPickerHandlers {
+  onChange(): void;
+}
+
+export class OffsetPicker {
+  private channelKey = '';
+  private readonly overlay = new OverlayElement('channel-version-picker', (target) => {
+    const step = target.closest<HTMLElement>('[data-epg-offset-delta]')?.dataset.epgOffsetDelta;
+    if (step) this.adjust(Number(step));
+    else if (target.closest('[data-epg-offset-reset]')) this.reset();
+    else if (isBesideDialog(target)) this.hide();
+  });
+
+  constructor(private readonly handlers: OffsetPickerHandlers) {}
+
+  show(channelKey: string): void {
+    this.channelKey = channelKey;
+    this.overlay.show();
+    this.draw();
+  }
+
+  hide(): void {
+    this.overlay.hide();
+  }
+
+  /** True while the picker is open: it takes every action. */
+  handleAction(action: KeyAction): boolean {
+    if (!this.overlay.visible) return false;
+    if (action === 'left') this.adjust(-STEP);
+    else if (action === 'right') this.adjust(STEP);
+    else if (action === 'select') this.reset();
+    else if (action === 'back') this.hide();
+    return true;
+  }
+
+  private get channel(): Channel | null {
+    return channelStore.getByIndex(channelStore.indexOfKey(this.channelKey));
+  }
+
+  private adjust(minutes: number): void {
+    const { channel } = this;
+    if (!channel) return;
+    const total = Math.max(-MOST, Math.min(MOST, totalOffset(channel) + minutes));
+    this.store(total - epgStore.getSourceOffsetMinutes(channel));
+  }
+
+  /** The channel follows its guide again. */
+  private reset(): void {
+    this.store(null);
+  }
+
+  private store(delta: number | null): void {
+    channelCustomization.setEpgOffsetDelta(this.channelKey, delta);
+    this.handlers.onChange();
+    this.draw();
+  }
+
+  private draw(): void {
+    const { channel } = this;
+    if (!channel) {
+      this.hide();
+      return;
+    }
+    const offset = formatEpgOffset(epgStore.getSourceOffsetMinutes(channel));
+    this.overlay.draw(html`<div class="channel-version-dialog offset-dialog" data-box role="dialog">
+      ${closeBoxButton()}
+      <h2 class="channel-version-title">${translate('settings.timeCorrection')}: <bdi>${channel.name}</bdi></h2>
+      <div class="offset-total">${formatEpgOffset(totalOffset(channel))}</div>
+      <div class="offset-buttons">
+        <button type="button" class="confirmation-btn" data-key="epg-offset:earlier" data-epg-offset-delta="${-STEP}"
+          aria-label="${translate('settings.offsetEarlier')}">−</button>
+        <button type="button" class="confirmation-btn focused" data-key="epg-offset:source" data-epg-offset-reset>${translate('channel.editEpgOffsetFollowSource', { offset })}</button>
+        <button type="button" class="confirmation-btn" data-key="epg-offset:later" data-epg-offset-delta="${STEP}"
+          aria-label="${translate('settings.offsetLater')}">+</button>
+      </div>
+      <p class="channel-version-hint">${translate('channel.editEpgOffsetHint')}</p>
+      ${backHint()}
+    </div>`);
+  }
+}
+
+/** Whether there are programmes that could be shifted. */
+export function hasProgrammes(channel: Channel): boolean {
+  const id = epgStore.findChannelId(channel);
+  return id !== null && (epgStore.programmes[id]?.length ?? 0) > 0;
+}
+
+/** What the guide is shifted by, and the channel on top of it. */
+export function totalOffset(channel: Channel): number {
+  return epgStore.getSourceOffsetMinutes(channel) + offsetDelta(channel);
+}
+
+export function offsetDelta(channel: Channel): number {
+  return channelCustomization.overrideFor(streamKey(channel))?.epgOffsetDeltaMinutes ?? 0;
+}
