@@ -15,6 +15,11 @@ export interface ReportAddress {
   readonly key: string;
 }
 
+export interface ReportOutlet {
+  isAllowed(): boolean;
+  send(url: string, envelope: string): void;
+}
+
 const MAX_REPORTS = 10;
 const MAX_MESSAGE_CHARS = 500;
 
@@ -30,19 +35,18 @@ export class ErrorReporter {
 
   constructor(
     private readonly address: ReportAddress | null,
-    private readonly isAllowed: () => boolean,
-    private readonly send: (url: string, envelope: string) => void,
+    private readonly outlet: ReportOutlet,
   ) {}
 
   report(type: string, message: string, stack: string): void {
-    if (!this.address || this.reported.size >= MAX_REPORTS || !this.isAllowed()) return;
+    if (!this.address || this.reported.size >= MAX_REPORTS || !this.outlet.isAllowed()) return;
     const text = scrubReportText(message).slice(0, MAX_MESSAGE_CHARS);
     const identity = `${type}:${text}`;
     if (this.reported.has(identity)) return;
     this.reported.add(identity);
     const { endpoint, key } = this.address;
     const envelope = buildEnvelope(type, text, stackFrames(stack, scriptFolder()));
-    this.send(`${endpoint}?sentry_key=${key}&sentry_version=7`, envelope);
+    this.outlet.send(`${endpoint}?sentry_key=${key}&sentry_version=7`, envelope);
   }
 }
 
@@ -76,11 +80,10 @@ function randomHex(bytes: number): string {
   return Array.from(random, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-const reporter = new ErrorReporter(
-  parseReportAddress(ENDPOINTS.reportUrl),
-  () => StorageService.getUsageStats(),
-  sendReport,
-);
+const reporter = new ErrorReporter(parseReportAddress(ENDPOINTS.reportUrl), {
+  isAllowed: () => StorageService.getUsageStats(),
+  send: sendReport,
+});
 
 /** Sends each failure once, and only a few in a run. Nobody waits for the outcome. */
 export function reportError(type: string, message: string, stack: string): void {

@@ -13,10 +13,10 @@ afterEach(() => {
 
 test('usage events go out in batches of fifty at most', () => {
   const batches: number[] = [];
-  const events = new UsageEvents(
-    () => true,
-    (batch) => batches.push(batch.length),
-  );
+  const events = new UsageEvents({
+    isAllowed: () => true,
+    send: (batch) => batches.push(batch.length),
+  });
   for (let index = 0; index < 51; index++) events.track('section_open', 'live');
   vi.advanceTimersByTime(60_000);
   events.track('app_start');
@@ -29,7 +29,7 @@ test('usage events go out in batches of fifty at most', () => {
 test('usage events are dropped when the viewer turns them off', () => {
   let allowed = true;
   const send = vi.fn<(events: readonly UsageEvent[]) => void>();
-  const events = new UsageEvents(() => allowed, send);
+  const events = new UsageEvents({ isAllowed: () => allowed, send });
   events.track('app_start');
   allowed = false;
   events.track('play_start', 'live');
@@ -43,7 +43,7 @@ const ADDRESS = parseReportAddress('https://publickey@reports.example/42');
 
 test('a crash report names the failure and no account', () => {
   const send = vi.fn<(url: string, envelope: string) => void>();
-  const reporter = new ErrorReporter(ADDRESS, () => true, send);
+  const reporter = new ErrorReporter(ADDRESS, { isAllowed: () => true, send });
   const message = 'Failed to load http://tv.example:8080/alice/s3cret/101.ts';
   reporter.report(
     'TypeError',
@@ -74,7 +74,7 @@ test('a crash report names the failure and no account', () => {
 
 test('every failure is reported once, and ten in a run', () => {
   const send = vi.fn();
-  const reporter = new ErrorReporter(ADDRESS, () => true, send);
+  const reporter = new ErrorReporter(ADDRESS, { isAllowed: () => true, send });
   for (const index of [1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
     reporter.report('Error', `failure ${index}`, '');
   expect(send).toHaveBeenCalledTimes(10);

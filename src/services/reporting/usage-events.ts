@@ -10,6 +10,11 @@ export interface UsageEvent {
   readonly detail: string;
 }
 
+export interface UsageOutlet {
+  isAllowed(): boolean;
+  send(events: readonly UsageEvent[]): void;
+}
+
 const MAX_QUEUED = 50;
 const FLUSH_DELAY_MS = 60_000;
 
@@ -18,13 +23,10 @@ export class UsageEvents {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private watchingPage = false;
 
-  constructor(
-    private readonly isAllowed: () => boolean,
-    private readonly send: (events: readonly UsageEvent[]) => void,
-  ) {}
+  constructor(private readonly outlet: UsageOutlet) {}
 
   track(name: string, detail = ''): void {
-    if (!this.isAllowed() || this.queue.length >= MAX_QUEUED) return;
+    if (!this.outlet.isAllowed() || this.queue.length >= MAX_QUEUED) return;
     this.queue.push({ name, detail });
     this.watchPage();
     this.timer ??= setTimeout(() => this.flush(), FLUSH_DELAY_MS);
@@ -33,7 +35,7 @@ export class UsageEvents {
   flush(): void {
     const events = this.queue;
     this.discard();
-    if (events.length > 0 && this.isAllowed()) this.send(events);
+    if (events.length > 0 && this.outlet.isAllowed()) this.outlet.send(events);
   }
 
   discard(): void {
@@ -51,10 +53,10 @@ export class UsageEvents {
   }
 }
 
-export const usageEvents = new UsageEvents(
-  () => CONFIG.TMDB.PROXY_URL !== '' && StorageService.getUsageStats(),
-  sendUsageEvents,
-);
+export const usageEvents = new UsageEvents({
+  isAllowed: () => CONFIG.TMDB.PROXY_URL !== '' && StorageService.getUsageStats(),
+  send: sendUsageEvents,
+});
 
 /** Nobody waits for the outcome, and nothing is sent twice. */
 export function sendUsageEvents(events: readonly UsageEvent[]): void {
