@@ -3,7 +3,7 @@
 import { translate } from '../../i18n/translate';
 import { clearPlaylistCache } from '../../services/cache/playlist-cache';
 import { createLogger } from '../../services/log/logger';
-import type { PairingPayload } from '../../services/pairing/pairing-payload';
+import type { PairingPayload } from '../../services/pairing/pairing-box';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { usageEvents } from '../../services/reporting/usage-events';
 import { mergePushedSource } from '../../services/sources/merge-pushed-source';

@@ -2,7 +2,7 @@
 
 import { applyTextSize, previewTheme } from '../../services/appearance/theme-service';
 import { channelStore } from '../../services/channels/channel-store';
-import type { PairingPayload } from '../../services/pairing/pairing-payload';
+import type { PairingPayload } from '../../services/pairing/pairing-box';
 import { isPairingOffered, PairingSession } from '../../services/pairing/pairing-session';
 import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';

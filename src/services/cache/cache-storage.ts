@@ -14,8 +14,8 @@ import {
   keysWithPrefix,
   openPersistenceDb,
   runTransaction,
+  TaskQueue,
 } from '../storage/persistence-db';
-import { TaskQueue } from '../storage/task-queue';
 import {
   adjustCounters,
   type CacheCounters,

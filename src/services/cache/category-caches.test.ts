@@ -1,10 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearAllCaches, peekCacheRecord } from './cache-storage';
-import { listCatalogCacheKeys, readCatalogCache, writeCatalogCache } from './catalog-cache';
+import {
+  listCatalogCacheKeys,
+  migrateLegacyStreamMimes,
+  readCatalogCache,
+  readChannelHealth,
+  readStreamMime,
+  readSubtitleCache,
+  writeCatalogCache,
+  writeChannelHealth,
+  writeStreamMime,
+  writeSubtitleCache,
+} from './category-caches';
 import { readEpgCache, writeEpgCache } from './guide-cache';
-import { readChannelHealth, writeChannelHealth } from './health-cache';
-import { migrateLegacyStreamMimes, readStreamMime, writeStreamMime } from './stream-mime-cache';
-import { readSubtitleCache, writeSubtitleCache } from './subtitle-cache';
 
 const DAY = 86_400_000;
 

@@ -1,5 +1,5 @@
 import { CONFIG } from '../../config/config';
-import { readChannelHealth, writeChannelHealth } from '../cache/health-cache';
+import { readChannelHealth, writeChannelHealth } from '../cache/category-caches';
 import { Changes } from '../changes';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';

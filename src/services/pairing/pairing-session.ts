@@ -7,7 +7,7 @@ import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import { createLogger } from '../log/logger';
 import { isFiniteNumber, isRecord, isText } from '../storage/settings/stored-values';
-import type { PairingPayload } from './pairing-payload';
+import type { PairingPayload } from './pairing-box';
 
 export type PairingState =
   | { state: 'starting' | 'unavailable' | 'expired' }

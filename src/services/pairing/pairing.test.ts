@@ -1,7 +1,6 @@
 import { box, randomBytes } from 'tweetnacl';
 import { afterEach, expect, inject, onTestFinished, test, vi } from 'vitest';
-import { newPairingKeys, openPairingBox } from './pairing-box';
-import { type PairingPayload, parsePairingPayload } from './pairing-payload';
+import { newPairingKeys, openPairingBox, type PairingPayload, parsePairingPayload } from './pairing-box';
 import { PairingSession, type PairingState } from './pairing-session';
 
 const RELAY = inject('provider');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PairingPayload } from '../pairing/pairing-payload';
+import type { PairingPayload } from '../pairing/pairing-box';
 import { mergePushedSource } from './merge-pushed-source';
 import type { PlaylistSource } from './playlist-source';
 

@@ -1,6 +1,6 @@
 /** Puts a source that was sent from another device among the stored ones. */
 
-import type { PairingPayload } from '../pairing/pairing-payload';
+import type { PairingPayload } from '../pairing/pairing-box';
 import { normalizeLiveOutput, normalizeXtreamBaseUrl, parseXtreamPlaylistUrl } from '../streams/xtream-urls';
 import { newPlaylistId, type PlaylistSource } from './playlist-source';
 

@@ -10,10 +10,10 @@ import {
   awaitRequest,
   keysWithPrefix,
   runTransaction,
+  TaskQueue,
   USER_META_STORE,
   writeWithRoom,
 } from './persistence-db';
-import { TaskQueue } from './task-queue';
 import { DATASET_NAMES, datasetOf } from './user-datasets';
 
 export interface SettingsCopyEvents {

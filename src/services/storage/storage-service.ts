@@ -4,8 +4,8 @@
  */
 
 import { freeCacheSpace } from '../cache/cache-storage';
+import { clearStreamMimeCache, migrateLegacyStreamMimes } from '../cache/category-caches';
 import { clearPlaylistCache } from '../cache/playlist-cache';
-import { clearStreamMimeCache, migrateLegacyStreamMimes } from '../cache/stream-mime-cache';
 import { createLogger } from '../log/logger';
 import { type KeyValueStore, keyValueStore } from './key-value-store';
 import { openPersistenceDb } from './persistence-db';

@@ -8,12 +8,12 @@ import {
   awaitRequest,
   keysWithPrefix,
   runTransaction,
+  TaskQueue,
   USER_META_STORE,
   USER_STORES,
   type UserStoreName,
   writeWithRoom,
 } from './persistence-db';
-import { TaskQueue } from './task-queue';
 import type { StoredUserRecords, UserDataRecord } from './user-datasets';
 
 /** One set on its way from the string store into the database. */

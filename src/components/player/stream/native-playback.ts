@@ -5,7 +5,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { PlayReadyClient, type PlayReadyLicense } from '../../../platform/playready-client';
-import { readStreamMime, writeStreamMime } from '../../../services/cache/stream-mime-cache';
+import { readStreamMime, writeStreamMime } from '../../../services/cache/category-caches';
 import { createLogger } from '../../../services/log/logger';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
 import {
