@@ -4,7 +4,6 @@ import type Shaka from 'shaka-player';
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../../services/log/logger';
 import { codecCode } from '../../../services/tracks/stream-labels';
-import type { DashLibrary } from './dash-library';
 import type { EngineDrmConfig } from './drm-config';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
 import { readStreamAccount, type StreamAccount } from './request-headers';
@@ -14,6 +13,7 @@ export type DrmLabel = 'Widevine' | 'ClearKey' | 'PlayReady' | '';
 const KEY_SYSTEMS = { clearkey: 'org.w3.clearkey', widevine: 'com.widevine.alpha' } as const;
 
 const log = createLogger('Player');
+const libraryLog = createLogger('DashEngine');
 
 /** The engine's tracks and facts in the player's terms. */
 export function dashEngine(player: Shaka.Player): PlaybackEngine {
@@ -201,4 +201,56 @@ function subscribe(shaka: DashLibrary, player: Shaka.Player, load: EngineLoad): 
     log.warn('DASH engine error', 'event=playback.dash.error', load.label, errorCodes(error));
     if (error?.severity === shaka.util.Error.Severity.CRITICAL) load.fail();
   });
+}
+
+// The engine's library, loaded when the first DASH stream is met and prepared once
+
+export type DashLibrary = typeof Shaka;
+
+/** ClearKey keys travel as a licence answer inside its own address. */
+const INLINE_LICENSE = 'data:application/json;base64,';
+
+let loading: Promise<DashLibrary> | null = null;
+
+/** One load for all who ask; after a failure the next one tries again. */
+export function loadDashEngine(importLibrary = importShaka): Promise<DashLibrary> {
+  loading ??= importLibrary()
+    .then(prepareDashEngine)
+    .catch((error: unknown) => {
+      loading = null;
+      libraryLog.warn('The DASH engine failed to load', 'event=playback.dash.library.failed', error);
+      throw error;
+    });
+  return loading;
+}
+
+async function importShaka(): Promise<DashLibrary> {
+  return (await import('shaka-player')).default;
+}
+
+/** Throws when the host can't run the engine. */
+function prepareDashEngine(shaka: DashLibrary): DashLibrary {
+  shaka.polyfill.installAll();
+  if (!shaka.Player.isBrowserSupported()) {
+    throw new Error('This browser lacks the media source or encrypted media features of the DASH engine');
+  }
+  const { NetworkingEngine } = shaka.net;
+  NetworkingEngine.registerScheme(
+    'data',
+    (address, request, type) => {
+      const inline = type === NetworkingEngine.RequestType.LICENSE && address.startsWith(INLINE_LICENSE);
+      const answer = inline
+        ? Promise.resolve({
+            uri: address,
+            originalUri: address,
+            originalRequest: request,
+            headers: { 'content-type': 'application/json' },
+            data: Uint8Array.from(atob(address.slice(INLINE_LICENSE.length)), (byte) => byte.charCodeAt(0)),
+          })
+        : Promise.reject(new Error('Unsupported inline JSON license request'));
+      return shaka.util.AbortableOperation.notAbortable(answer);
+    },
+    NetworkingEngine.PluginPriority.FALLBACK,
+  );
+  return shaka;
 }

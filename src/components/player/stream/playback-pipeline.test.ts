@@ -1,7 +1,7 @@
 /** Real streams of the sample provider on a real element. */
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { loadDashEngine } from './dash-library';
+import { loadDashEngine } from './dash-engine';
 import { PlaybackPipeline } from './playback-pipeline';
 import { provider, readLog, setAnswer, strictProvider } from './provider-for-tests';
 
