@@ -37,7 +37,7 @@ export class App {
   readonly screens: Screens = new Screens(this);
   readonly views: ViewStack = new ViewStack(viewEntries(this), this.screens.tabBar);
   readonly sections = new Sections(this);
-  readonly guide = new GuideUpdates(this);
+  readonly guide = new GuideUpdates();
   readonly reminders = new DueReminders(this);
   readonly loader = new DataLoader(this);
   readonly setupReload = new SetupReload(this);

@@ -178,7 +178,6 @@ export class DataLoader {
     logger.info('Using EPG sources:', sources);
     const restored = epgStore
       .restoreCached(sources, channelStore.getEpgEligibleChannels())
-      .then(this.app.guide.refreshEpgDependentViews)
       .catch((error) => logger.warn('EPG cache restore failed:', error));
     if (startSection === 'epg') await restored;
     return true;

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { epgStore } from '../../services/guide/epg-store';
 import type { EpgSource } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
-import type { App } from './app';
 import { GuideUpdates, withOwnGuide } from './guide-updates';
 
 const FEED: EpgSource = { url: 'http://tv.test/guide.xml', playlistIds: ['a'], kind: 'm3u' };
@@ -27,7 +26,7 @@ test('five edits in a row load the guides once, two seconds after the last', () 
   StorageService.setEpgUrl('http://own.test/x');
   StorageService.setEpgOffsets({ 'http://own.test/x': 30 });
   const load = vi.spyOn(epgStore, 'load');
-  const guide = new GuideUpdates({} as App);
+  const guide = new GuideUpdates();
   for (let edit = 0; edit < 5; edit++) {
     guide.scheduleEpgReload();
     vi.advanceTimersByTime(1000);
@@ -40,7 +39,7 @@ test('five edits in a row load the guides once, two seconds after the last', () 
 
 test('starting twice leaves one refresh, stopping none', () => {
   const refresh = vi.spyOn(epgStore, 'refresh');
-  const guide = new GuideUpdates({} as App);
+  const guide = new GuideUpdates();
   guide.startEpgRefresh();
   guide.startEpgRefresh();
   refresh.mockClear();

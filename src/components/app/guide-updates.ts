@@ -1,4 +1,4 @@
-/** Keeps the guide fresh, and the screens that show programmes in step with it. */
+/** Keeps the guide fresh. */
 
 import { CONFIG } from '../../config/config';
 import { channelStore } from '../../services/channels/channel-store';
@@ -8,7 +8,6 @@ import { createLogger } from '../../services/log/logger';
 import type { EpgSource } from '../../services/playlist/channel';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import type { App } from './app';
 
 const logger = createLogger('App');
 
@@ -16,19 +15,15 @@ export class GuideUpdates {
   private epgRefreshTimer: ReturnType<typeof setInterval> | undefined;
   private epgChannelReloadTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly app: Pick<App, 'views'>) {}
+  constructor() {
+    epgStore.onChange(this.applyDisplayTz);
+  }
 
   /** Programme times follow the device or the feed, as the viewer chose. */
-  applyDisplayTz(): void {
+  readonly applyDisplayTz = (): void => {
     const offset = epgStore.tzOffsetMinutes;
     if (offset !== null) StorageService.setEpgTzOffset(offset);
     setGuideClockMode(StorageService.getTzMode(), offset ?? StorageService.getEpgTzOffset());
-  }
-
-  /** New programmes are there. */
-  readonly refreshEpgDependentViews = (): void => {
-    this.applyDisplayTz();
-    this.app.views.shown.onProgrammes?.();
   };
 
   /** Loads the guides now and every few hours. */
@@ -51,13 +46,13 @@ export class GuideUpdates {
       const sources = epgSources();
       if (sources.length === 0) return;
       epgStore
-        .load(sources, channelStore.getEpgEligibleChannels(), this.refreshEpgDependentViews)
+        .load(sources, channelStore.getEpgEligibleChannels())
         .catch((error) => logger.error('EPG reload after a channel change failed:', error));
     }, CONFIG.EPG.CHANNEL_CHANGE_RELOAD_DELAY);
   }
 
   refresh(failure = 'EPG refresh failed:'): void {
-    epgStore.refresh(this.refreshEpgDependentViews).catch((error) => logger.error(failure, error));
+    epgStore.refresh().catch((error) => logger.error(failure, error));
   }
 }
 

@@ -50,7 +50,6 @@ export class Screens {
     onPreviewLayout: () => this.player.applyPresentation(),
     onReload: () => void reloadSources(this.app, expirePlaylistCache),
     onEpgMappingChanged: () => this.app.guide.scheduleEpgReload(),
-    onEpgOffsetChanged: () => this.app.guide.refreshEpgDependentViews(),
     createEditor: (container, navigator, hooks) => new ChannelEditor(container, navigator, hooks),
   });
 

@@ -60,7 +60,6 @@ function liveList(app: App): ViewEntry<ChannelList> {
       app.loader.showProgress(false);
       channelList.deactivate();
     },
-    onProgrammes: () => channelList.render(),
   };
 }
 
@@ -94,7 +93,6 @@ function guide(app: App): ViewEntry<EpgGrid> {
       app.screens.tabBar.setActive('live');
       app.views.showView('channels');
     },
-    onProgrammes: () => view.render(),
   };
 }
 

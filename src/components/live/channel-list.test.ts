@@ -44,7 +44,6 @@ function newList(createEditor?: CreateListEditor): ChannelList {
     onPreviewLayout: layOut,
     onReload: () => {},
     onEpgMappingChanged: () => {},
-    onEpgOffsetChanged: () => {},
     createEditor,
   });
 }

@@ -2,6 +2,7 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import { runInTurns } from '../../services/channels/page-turns';
+import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { ChannelSelection } from '../../services/stations/channel-selection';
@@ -34,7 +35,6 @@ export interface ChannelListHandlers {
   onReload(): void;
   /** The viewer has changed the guide of a channel. */
   onEpgMappingChanged(): void;
-  onEpgOffsetChanged(): void;
   /** Without an editor, the list offers nothing that needs one. */
   readonly createEditor?: CreateListEditor;
 }
@@ -99,6 +99,7 @@ export class ChannelList implements AppView {
     this.view = new ListView({ ...parts, preview, actions, rail, column, focus, onPreviewLayout });
     this.listenToViewer();
     for (const onChange of [
+      epgStore.onChange,
       channelHealth.onChange,
       StorageService.onFavoritesChange,
       onStationsChange,
@@ -303,10 +304,9 @@ export class ChannelList implements AppView {
 
   private editorHooks(): ListEditorHooks {
     const { selection } = this;
-    const { onEpgMappingChanged, onEpgOffsetChanged } = this.handlers;
+    const { onEpgMappingChanged } = this.handlers;
     return {
       onEpgMappingChanged,
-      onEpgOffsetChanged,
       render: () => this.render(),
       moveListFocus: (delta) => this.focus.moveInList(delta < 0 ? 'up' : 'down'),
       getCurrentGroup: () => selection.group,

@@ -47,7 +47,6 @@ export interface ListEditorHooks {
   /** One row up or down in the group rail or the channel column; false at its end. */
   moveListFocus(delta: 1 | -1): boolean;
   onEpgMappingChanged(): void;
-  onEpgOffsetChanged(): void;
   getCurrentGroup(): string;
   getCurrentPlaylist(): string;
   /** Unfolds a group that can be, and shows its channels. */

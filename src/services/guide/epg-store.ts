@@ -8,30 +8,38 @@ import { Changes } from '../changes';
 import { channelCustomization } from '../channels/channel-customization';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
-import type { GuideChannelId, Programme } from './guide-types';
+import type { GuideChannel, GuideChannelId, Programme } from './guide-types';
 
 export class EpgStore {
-  /** Programme lists of the merged guides. */
-  readonly programmes: Readonly<Record<GuideChannelId, Programme[]>> = Object.create(null);
+  private readonly changes = new Changes();
+  /** New programmes are there, or a guide is known to be out of date now. */
+  readonly onChange = this.changes.onChange;
+  /** The guide channels of all guides. A new table whenever guides have come in; the same holds for `programmes`. */
+  readonly channels: Readonly<Record<GuideChannelId, GuideChannel>> = Object.create(null);
+  /** Their programmes, with the viewer's time corrections. */
+  readonly programmes: Readonly<Record<GuideChannelId, readonly Programme[]>> = Object.create(null);
   /** The feed's own offset from UTC in minutes, null while no guide gives one. */
   readonly tzOffsetMinutes: number | null = null;
   /** Raised whenever the merged guide channels change. */
   readonly mappingRevision: number = 0;
-  private readonly changes = new Changes();
-  readonly onChange = this.changes.onChange;
+  /** Raised whenever a list of `programmes` comes, goes or is replaced; also by `findChannelId`. */
+  readonly programmesRevision: number = 0;
 
+  /** Shows what the cache has. `channels` are those whose guide is wanted; null means all. */
   async restoreCached(_sources: readonly EpgSource[], _channels: readonly Channel[] | null): Promise<void> {}
 
-  async load(
-    _sources: readonly EpgSource[],
-    _channels: readonly Channel[] | null,
-    _onPublish: () => void,
-  ): Promise<void> {}
+  /** For other sources or channels: from the cache first, then anew where that isn't enough. */
+  async load(_sources: readonly EpgSource[], _channels: readonly Channel[] | null): Promise<void> {}
 
-  async refresh(_onPublish?: () => void): Promise<void> {}
+  /** Fetches the guides that are missing or old. True when new programmes came. */
+  async refresh(): Promise<boolean> {
+    return false;
+  }
 
+  /** Forgets everything at once; what is still on its way is dropped. */
   reset(): void {}
 
+  /** The guide channel of a channel. */
   findChannelId(_channel: Channel): GuideChannelId | null {
     return null;
   }
@@ -41,6 +49,16 @@ export class EpgStore {
   }
 
   getUpcoming(_id: GuideChannelId, _count = 5): Programme[] {
+    return [];
+  }
+
+  /** Those that begin from `from` on and before `to`. */
+  getProgrammesStartingInRange(_id: GuideChannelId, _from: number, _to: number): Programme[] {
+    return [];
+  }
+
+  /** Those that are on at some moment between the two. */
+  getProgrammesIntersectingRange(_id: GuideChannelId, _from: number, _to: number): Programme[] {
     return [];
   }
 
@@ -57,6 +75,11 @@ export class EpgStore {
   }
 
   getSourceName(_url: string): string | null {
+    return null;
+  }
+
+  /** Since when the oldest guide that couldn't be renewed is out of date; null when all are fresh. */
+  getOutdatedSince(): number | null {
     return null;
   }
 

@@ -18,6 +18,9 @@ export interface GuideClockParts {
   minutes: number;
 }
 
+/** In milliseconds, or a `Date`. */
+export type GuideTime = number | Date;
+
 /** Minutes east of UTC while the feed's time is shown; null means the device's own time zone. */
 let shownOffset: number | null = null;
 
@@ -25,7 +28,7 @@ export function setGuideClockMode(mode: GuideClockMode, feedOffset: number | nul
   shownOffset = mode === 'feed' ? feedOffset : null;
 }
 
-export function guideClockParts(time: number): GuideClockParts {
+export function guideClockParts(time: GuideTime): GuideClockParts {
   if (shownOffset === null) {
     const date = new Date(time);
     return {
@@ -37,7 +40,7 @@ export function guideClockParts(time: number): GuideClockParts {
       minutes: date.getMinutes(),
     };
   }
-  const date = new Date(time + shownOffset * MINUTE);
+  const date = new Date(Number(time) + shownOffset * MINUTE);
   return {
     year: date.getUTCFullYear(),
     month: date.getUTCMonth(),
@@ -48,12 +51,12 @@ export function guideClockParts(time: number): GuideClockParts {
   };
 }
 
-export function formatClock(time: number): string {
+export function formatClock(time: GuideTime): string {
   const { hours, minutes } = guideClockParts(time);
   return `${twoDigits(hours)}:${twoDigits(minutes)}`;
 }
 
-export function formatWeekdayDate(time: number): { weekday: string; date: string } {
+export function formatWeekdayDate(time: GuideTime): { weekday: string; date: string } {
   const { weekday, month, day } = guideClockParts(time);
   return {
     weekday: translate(`weekday.${weekday as 0 | 1 | 2 | 3 | 4 | 5 | 6}`),
@@ -61,16 +64,16 @@ export function formatWeekdayDate(time: number): { weekday: string; date: string
   };
 }
 
-export function formatIsoDay(time: number): string {
+export function formatIsoDay(time: GuideTime): string {
   const { year, month, day } = guideClockParts(time);
   return `${year}-${twoDigits(month + 1)}-${twoDigits(day)}`;
 }
 
 /** The first moment of the shown day that contains the time. */
-export function startOfGuideDay(time: number): number {
+export function startOfGuideDay(time: GuideTime): number {
   if (shownOffset === null) return new Date(time).setHours(0, 0, 0, 0);
   const shift = shownOffset * MINUTE;
-  return Math.floor((time + shift) / DAY) * DAY - shift;
+  return Math.floor((Number(time) + shift) / DAY) * DAY - shift;
 }
 
 /** The same time of day n days later; a device day across a clock change lasts 23 or 25 hours. */

@@ -16,7 +16,6 @@ import { ChannelEditor } from './channel-editor';
 let container: HTMLElement;
 let list: ChannelList;
 const onChannelSelect = vi.fn();
-const onEpgOffsetChanged = vi.fn();
 
 beforeAll(() => StorageService.init());
 
@@ -36,7 +35,6 @@ beforeEach(async () => {
     onPreviewLayout: () => {},
     onReload: () => {},
     onEpgMappingChanged: () => {},
-    onEpgOffsetChanged,
     createEditor: (...context) => new ChannelEditor(...context),
   });
   return () => {
@@ -238,6 +236,5 @@ test('a channel is shifted against its guide, never by more than twelve hours in
   await choose('EPG time correction');
   await press('select', 'back');
   expect(textOf('.offset-badge')).toEqual([]);
-  expect(onEpgOffsetChanged).toHaveBeenCalled();
   delete programmes['guide::one'];
 });

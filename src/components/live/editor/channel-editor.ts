@@ -71,10 +71,7 @@ export class ChannelEditor implements ListEditor {
     },
   });
   private readonly offsetPicker = new OffsetPicker({
-    onChange: () => {
-      this.hooks.onEpgOffsetChanged();
-      this.hooks.render();
-    },
+    onChange: () => this.hooks.render(),
   });
   /** Each takes every key while it is open. */
   private readonly boxes = [this.menu, this.namePrompt, this.mappingPicker, this.offsetPicker];

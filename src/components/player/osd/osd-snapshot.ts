@@ -1,6 +1,7 @@
 /** Everything the on-screen display draws, gathered at the moment of drawing; nothing here is kept. */
 
 import { CONFIG } from '../../../config/config';
+import { epgStore } from '../../../services/guide/epg-store';
 import type { CatchupInfo, Programme } from '../../../services/guide/guide-types';
 import { getPreviewStrip, previewKey } from '../../../services/media/preview-strips';
 import type { Channel } from '../../../services/playlist/channel';
@@ -72,6 +73,7 @@ export interface SnapshotContext extends OsdButtonContext {
 
 /** Tells when data that a snapshot shows has changed, apart from the playback itself. */
 export function onFactsChange(listener: () => void): void {
+  epgStore.onChange(listener);
   onStationsChange(listener);
   StorageService.onFavoritesChange(listener);
 }

@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
+import { epgStore } from '../../../services/guide/epg-store';
 import { channelHealth } from '../../../services/health/channel-health';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import type { ChannelSelection, ListedChannel } from '../../../services/stations/channel-selection';
@@ -83,6 +84,7 @@ export class SidebarView {
       }),
     };
     const redraw = () => this.drawing.request();
+    epgStore.onChange(redraw);
     channelHealth.onChange(redraw);
     StorageService.onFavoritesChange(() => {
       this.groupList.forget();
