@@ -139,7 +139,7 @@ export class ChannelList implements AppView {
     if (!this.container.checkVisibility()) return;
     this.isOutdated = true;
     await nextTurn(); // the change itself has just held the page
-    await this.prepare();
+    if (!this.isEditing) await this.prepare(); // an editor needs no stations
     if (this.isOutdated) this.render();
   }
 

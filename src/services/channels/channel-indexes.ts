@@ -24,15 +24,23 @@ const NOTHING: ChannelSet = { channels: [], byGroup: new Map(), groups: [] };
 
 export class ChannelIndexes {
   /** Position of the last channel with a key. */
-  private readonly positions = new Map<string, number>();
+  private readonly positions: Map<string, number>;
   /** Keys that several channels have. */
-  private readonly sharedKeys = new Set<string>();
-  private readonly groupKeyByDisplay = new Map<string, string>();
-  private readonly sources = new Map<string, ChannelSet>();
+  private readonly sharedKeys: Set<string>;
+  private readonly groupKeyByDisplay: Map<string, string>;
+  private readonly sources: Map<string, ChannelSet>;
   private all: ChannelSet = NOTHING;
   private positionsByUrlKey: Map<string, number> | null = null;
 
-  private constructor(readonly channels: readonly Channel[]) {}
+  private constructor(
+    readonly channels: readonly Channel[],
+    former?: ChannelIndexes,
+  ) {
+    this.positions = former?.positions ?? new Map();
+    this.sharedKeys = former?.sharedKeys ?? new Set();
+    this.groupKeyByDisplay = former?.groupKeyByDisplay ?? new Map();
+    this.sources = former?.sources ?? new Map();
+  }
 
   static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, ChannelIndexes> {
     const indexes = new ChannelIndexes(channels);
@@ -52,16 +60,36 @@ export class ChannelIndexes {
       }
     });
 
-    const labels = edits.customGroups.map((key) => [edits.groupLabel(key), key] as const);
     for (const [group, members] of byGroup)
       indexes.groupKeyByDisplay.set(group, displayGroupKey(members[0]!));
-    for (const [label, key] of labels) indexes.groupKeyByDisplay.set(label, key);
-    const names = new Set([...byGroup.keys(), ...labels.map(([label]) => label)]);
-    indexes.all = { channels, byGroup, groups: indexes.orderGroups([...names], edits) };
+    for (const key of edits.customGroups) indexes.groupKeyByDisplay.set(edits.groupLabel(key), key);
+    indexes.all = { channels, byGroup, groups: indexes.orderGroups(byGroup, edits, edits.customGroups) };
     for (const [id, source] of bySource) {
-      indexes.sources.set(id, { ...source, groups: indexes.orderGroups([...source.byGroup.keys()], edits) });
+      indexes.sources.set(id, { ...source, groups: indexes.orderGroups(source.byGroup, edits) });
     }
     return indexes;
+  }
+
+  /**
+   * The same channels with one of them right before or after another: quick enough to follow a held key. Takes most
+   * from these indexes, which are no good afterwards. Null where several channels share a key.
+   */
+  withMoved(key: string, other: string, after: boolean, edits: GroupEdits): ChannelIndexes | null {
+    const from = this.findStreamKey(key);
+    const target = this.findStreamKey(other);
+    const channel = this.channels[from];
+    if (this.sharedKeys.size > 0 || !channel || target < 0 || from === target) return null;
+    const to = target + (after ? 1 : 0) - (from < target ? 1 : 0);
+    const channels = this.channels.toSpliced(from, 1).toSpliced(to, 0, channel);
+    const moved = new ChannelIndexes(channels, this);
+    for (let position = Math.min(from, to); position <= Math.max(from, to); position++) {
+      moved.positions.set(streamKey(channels[position]!), position);
+    }
+    moved.all = moved.reordered(this.all, channel, edits, edits.customGroups);
+    for (const id of channel.playlistIds) {
+      moved.sources.set(id, moved.reordered(this.of(id), channel, edits));
+    }
+    return moved;
   }
 
   /** Shown group names in display order, groups of the viewer's own without channels among them. */
@@ -144,8 +172,42 @@ export class ChannelIndexes {
     return this.positionsByUrlKey;
   }
 
-  private orderGroups(groups: string[], edits: GroupEdits): string[] {
-    return groups
+  /** A set of which one channel has moved. */
+  private reordered(
+    { channels, byGroup }: ChannelSet,
+    channel: Channel,
+    edits: GroupEdits,
+    customGroups?: readonly string[],
+  ): ChannelSet {
+    const place = this.findStreamKey(streamKey(channel));
+    const reorder = (list: readonly Channel[]) => {
+      const others = list.filter((other) => other !== channel);
+      const at = others.findIndex((other) => this.findStreamKey(streamKey(other)) > place);
+      others.splice(at < 0 ? others.length : at, 0, channel);
+      return others;
+    };
+    const members = byGroup.get(channel.group);
+    if (members) byGroup.set(channel.group, reorder(members));
+    const isWhole = channels.length === this.channels.length;
+    return {
+      channels: isWhole ? this.channels : reorder(channels),
+      byGroup,
+      groups: this.orderGroups(byGroup, edits, customGroups),
+    };
+  }
+
+  /** In the viewer's order; the others as their first channels stand. */
+  private orderGroups(
+    byGroup: ReadonlyMap<string, readonly Channel[]>,
+    edits: GroupEdits,
+    customGroups: readonly string[] = [],
+  ): string[] {
+    const seen = [...byGroup]
+      .map(([group, [first]]) => ({ group, position: this.findStreamKey(streamKey(first!)) }))
+      .sort((a, b) => a.position - b.position)
+      .map(({ group }) => group);
+    const names = new Set([...seen, ...customGroups.map((key) => edits.groupLabel(key))]);
+    return [...names]
       .map((group, position) => ({ group, rank: edits.groupRank(this.groupKey(group), position) }))
       .sort((a, b) => a.rank - b.rank)
       .map(({ group }) => group);

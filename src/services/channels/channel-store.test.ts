@@ -310,3 +310,36 @@ test.each([
     expect(names(await new ChannelStore().load())).toEqual(['Eins', 'Film', 'Folge', 'Zwei']);
   },
 );
+
+test('a moved channel changes the lists as building all of them anew would', async () => {
+  const lines = Array.from({ length: 12 }, (_, i) => [`${i}`, `Group ${i % 4}`, `http://s/${i}`] as const);
+  hosts.set('a.tv', playlist('', ...lines.slice(0, 8).map(([...line]) => line)));
+  hosts.set('b.tv', playlist('', ...lines.slice(4).map(([...line]) => line)));
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  await store.load();
+  channelCustomization.addCustomGroup('Mine');
+  store.applyCustomization();
+  const state = () =>
+    ['', 'a', 'b'].map((source) => [
+      store.getGroupsForPlaylist(source),
+      [ALL_CHANNELS, sourceGroupId('Group 1'), sourceGroupId('Group 3')].map((group) =>
+        names(store.getByGroup(group, source)),
+      ),
+      store.channels.map((channel) => store.indexOf(channel)),
+    ]);
+  for (const [from, to, after] of [
+    [0, 1, true],
+    [5, 0, false],
+    [11, 2, true],
+    [1, 11, true],
+    [3, 9, false],
+  ] as const) {
+    const keys = store.channels.map(streamKey);
+    store.moveChannel(keys[from]!, keys[to]!, after, ALL_CHANNELS);
+    const moved = state();
+    store.applyCustomization();
+    expect(moved).toEqual(state());
+  }
+  expect(names(store.channels)).not.toEqual(lines.map(([name]) => name));
+});

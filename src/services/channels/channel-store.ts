@@ -121,6 +121,18 @@ export class ChannelStore implements ChannelHolder {
     this.show(runGeneratorSync(this.customize(this.held)));
   }
 
+  /**
+   * Puts a channel right before or after another one, for good.
+   * @param groupId the group inside which the viewer moved it
+   */
+  moveChannel(key: string, other: string, after: boolean, groupId: string): void {
+    channelCustomization.moveChannel(this.channels.map(streamKey), key, other, after, groupId);
+    this.rules++;
+    const moved = this.list.withMoved(key, other, after, channelCustomization);
+    if (moved) this.show(moved);
+    else this.applyCustomization();
+  }
+
   /** While true, hidden channels are listed too (for the editor). */
   setIncludeHidden(include: boolean): void {
     if (include === this.includeHidden) return;

@@ -42,6 +42,12 @@ export class VisibleChannels {
     return new VisibleChannels(yield* ChannelIndexes.build(channels, edits));
   }
 
+  /** As `ChannelIndexes.withMoved`. */
+  withMoved(key: string, other: string, after: boolean, edits: GroupEdits): VisibleChannels | null {
+    const indexes = this.indexes.withMoved(key, other, after, edits);
+    return indexes && new VisibleChannels(indexes);
+  }
+
   get channels(): readonly Channel[] {
     return this.indexes.channels;
   }

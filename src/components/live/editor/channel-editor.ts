@@ -304,6 +304,7 @@ export class ChannelEditor implements ListEditor {
 
   private startRename(target: EditTarget | null): void {
     if (!this.canChange(target)) return;
+    if (this.grabbed) this.drop();
     this.renaming = target;
     this.redraw(target);
   }
@@ -336,6 +337,7 @@ export class ChannelEditor implements ListEditor {
 
   private openGroupPicker(target: EditTarget | null): void {
     if (!this.canChange(target) || target.kind !== 'channel') return;
+    if (this.grabbed) this.drop();
     const choose = (group: string) => {
       moveToGroup(target.key, group);
       this.redraw(target);
@@ -461,7 +463,7 @@ export class ChannelEditor implements ListEditor {
       const done = html`data-key="edit:yellow" data-edit-action="yellow"`;
       return hintBar(EDIT_ICON, translate('live.actionEdit'), [
         ...hints,
-        keyButton(doneKeys(), translate('channel.editDone'), done),
+        keyButton(this.grabbed || this.renaming ? null : doneKeys(), translate('channel.editDone'), done),
       ]);
     }
     if (!favoritesHint) return null;

@@ -46,10 +46,10 @@ export function moveBeside(
   { group }: LiveScope,
 ): void {
   if (kind === 'channel') {
-    channelCustomization.moveChannel(channelStore.channels.map(streamKey), key, other, after, group);
-  } else {
-    channelCustomization.moveGroup(editGroupKeys(), key, other, after);
+    channelStore.moveChannel(key, other, after, group);
+    return;
   }
+  channelCustomization.moveGroup(editGroupKeys(), key, other, after);
   channelStore.applyCustomization();
 }
 

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { type App, openApp, withPlaylist } from './app.ts';
+import { sampleProvider } from './sample.ts';
+
+const PLAYLIST = [
+  ['One', 'News'],
+  ['Two', 'News'],
+  ['Three', 'Sport'],
+  ['Four', 'Sport'],
+  ['Five', 'Sport'],
+] as const;
+
+const names = ({ page }: App) => page.locator('#view-channels .channel-row .channel-name').allTextContents();
+
+test('one channel hidden, one renamed, one moved up twice, one in a new group: so it stays, whatever the provider sends', async () => {
+  const provider = await sampleProvider();
+  const serve = (channels: readonly (readonly [string, string])[]) => {
+    const entries = channels.map(
+      ([name, group]) =>
+        `#EXTINF:-1 group-title="${group}",${name}\n${provider.url}/live/alice/s3cret/101.ts?copy=${name}\n`,
+    );
+    provider.answer('/edited.m3u', { body: `#EXTM3U\n${entries.join('')}` });
+  };
+  serve(PLAYLIST);
+  const { stored } = withPlaylist(`${provider.url}/edited.m3u`);
+  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  await app.see('5 channels');
+
+  await app.page.locator('[data-section="settings"]').click();
+  await app.page.getByText('Edit Channels', { exact: true }).last().click();
+  await app.see('.hint-bar:has-text("Options")');
+  await app.see('.channel-row.focused:has-text("One")');
+  await app.press('green', 'down', 'blue');
+  await app.type('Zwei');
+  await app.press('ok', 'down', 'down', 'ok', 'ok', 'up', 'up', 'ok');
+  await app.see('.channel-row.focused:has-text("Four")');
+  await app.press('down', 'down', 'down', 'red', 'up', 'ok');
+  await app.type('Mine');
+  await app.press('ok', 'back');
+  await expect.poll(() => names(app)).toEqual(['Four', 'Zwei', 'Three', 'Five']);
+  await app.see('.group-row:has-text("Mine")');
+
+  await app.restart();
+  await expect.poll(() => names(app)).toEqual(['Four', 'Zwei', 'Three', 'Five']);
+  serve(PLAYLIST.toReversed());
+  await app.page.locator('[data-live-action="reload"]').click();
+  await app.page.locator('.reload-prompt').getByText('Reload', { exact: true }).click();
+  await expect.poll(() => provider.log.to('/edited.m3u')).toHaveLength(2);
+  await app.see('4 channels');
+  expect(await names(app)).toEqual(['Four', 'Zwei', 'Three', 'Five']);
+  await app.page.locator('.group-row:has-text("Mine")').click();
+  await expect.poll(() => names(app)).toEqual(['Five']);
+  expect(app.errors()).toEqual([]);
+});
