@@ -11,7 +11,7 @@ const ROWS =
 /** What overlaps or differs by less isn't beside. */
 const SLACK_PX = 5;
 
-/** How far Down scrolls where no control follows. */
+/** How far Up and Down scroll through a text without controls. */
 const SCROLL_SHARE = 0.8;
 
 export class PageMovement {
@@ -44,11 +44,27 @@ export class PageMovement {
   /** Up and Down stay in an open menu, in the rail, in the column or among the page's own buttons. */
   private moveWithin(direction: 'up' | 'down'): boolean {
     const { openMenu } = this.dropdowns;
-    const part = this.nav.focused?.closest('.settings-rail, .settings-column, .settings-actions');
+    const { focused } = this.nav;
+    const part = focused?.closest('.settings-rail, .settings-column, .settings-actions');
+    const top = part?.scrollTop ?? 0;
     this.nav.setRestrict(openMenu ?? part ?? null);
     const moved = this.nav.move(direction);
     this.nav.setRestrict(null);
+    if (moved && part && !openMenu) this.readOnTheWay(part, focused, top);
     return moved || openMenu !== null;
+  }
+
+  /** Where a long text lies between two controls, the focus waits until the viewer has scrolled through it. */
+  private readOnTheWay(column: Element, before: HTMLElement | null, top: number): void {
+    const { clientHeight, scrollTop } = column;
+    const start = column.getBoundingClientRect().top + top - scrollTop; // where it was before the focus moved
+    const next = this.nav.focused!.getBoundingClientRect();
+    const below = Math.max(0, next.bottom - start - clientHeight);
+    const way = below || Math.min(0, next.top - start);
+    const step = Math.round(clientHeight * SCROLL_SHARE);
+    if (Math.abs(way) <= step) return;
+    this.nav.focus(before, false);
+    column.scrollTo({ top: top + Math.sign(way) * step, behavior: 'smooth' });
   }
 
   private moveLeft(): void {

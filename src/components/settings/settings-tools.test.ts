@@ -1,9 +1,12 @@
 import '../../../css/tokens.css';
 import '../../../css/main.css';
+import '../../../css/controls.css';
+import '../../../css/settings.css';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { categoryPrefs, lockedOverrideIds } from '../../services/catalog/category-prefs';
 import { channelCustomization } from '../../services/channels/channel-customization';
 import { channelStore } from '../../services/channels/channel-store';
+import { createLogger } from '../../services/log/logger';
 import { parentalLock } from '../../services/parental/parental-lock';
 import { newChannel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
@@ -11,6 +14,13 @@ import { StorageService } from '../../services/storage/storage-service';
 import { provider } from '../player/stream/provider-for-tests';
 import { formatBytes, usedShare } from './cache-usage';
 import { SettingsView } from './settings-view';
+
+const ACCOUNT: PlaylistSource = {
+  id: 'a',
+  url: provider,
+  source: 'xtream',
+  xtream: { username: 'alice', password: 's3cret' },
+};
 
 let page: HTMLElement;
 let view: SettingsView;
@@ -22,6 +32,9 @@ beforeEach(() => {
   channelCustomization.setGroupsLocked(channelCustomization.lockedGroupKeys(), false);
   parentalLock.setPin('1234');
   page = document.createElement('div');
+  page.id = 'view-settings';
+  page.className = 'view';
+  page.style.cssText = 'top: 96px; height: 984px';
   document.body.append(page);
   view = new SettingsView(page, {
     onSave: () => {},
@@ -73,13 +86,7 @@ test('the lock picker unlocks nothing that it did not list', async () => {
 });
 
 test('categories of films are locked for their account; what was typed elsewhere stays', async () => {
-  const account: PlaylistSource = {
-    id: 'a',
-    url: provider,
-    source: 'xtream',
-    xtream: { username: 'alice', password: 's3cret' },
-  };
-  StorageService.setPlaylists([account]);
+  StorageService.setPlaylists([ACCOUNT]);
   await showGroups();
   const address = page.querySelector<HTMLInputElement>('#epg-url')!;
   address.value = 'http://new.example/g.xml';
@@ -90,6 +97,28 @@ test('categories of films are locked for their account; what was typed elsewhere
   expect(summaryOf('movies')).toMatch(/[A-Z]/); // its name, not its number
   expect(summaryOf('series')).toBe('None locked');
   expect(address.isConnected && address.value).toBe('http://new.example/g.xml');
+});
+
+test('a long player log is read page by page on the way to the next control', async () => {
+  const player = createLogger('Player');
+  for (let line = 0; line < 60; line++) player.info(`line ${line}`);
+  StorageService.setPlaylists([ACCOUNT]);
+  view.render();
+  const click = (id: string) => document.getElementById(id)!.click();
+  click('settings-advanced');
+  click('player-log-show');
+  const lines = document.getElementById('player-log')!.textContent.split('\n');
+  expect(lines).toHaveLength(50);
+  expect(lines[0]).toMatch(/ I \[Player\] line 59$/); // the newest first
+  await expect.poll(() => page.querySelector('.cache-ring')).not.toBeNull();
+  const column = page.querySelector('.settings-column')!;
+  document.getElementById('player-log-show')!.scrollIntoView({ block: 'start', behavior: 'instant' });
+  const top = column.scrollTop;
+  view.handleAction('down');
+  expect(view.nav.focused!.id).toBe('player-log-show');
+  await expect.poll(() => column.scrollTop - top).toBe(787);
+  view.handleAction('down');
+  expect(view.nav.focused!.id).toBe('index-query');
 });
 
 test.each([
