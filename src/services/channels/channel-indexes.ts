@@ -133,9 +133,14 @@ export class ChannelIndexes {
     return this.positions.get(key) ?? -1;
   }
 
-  /** By stream key, or by the older address key where only one channel has it; else -1. */
-  findKey(key: string): number {
-    return this.positions.get(key) ?? this.urlKeyPositions().get(key) ?? -1;
+  /** By stream key, or by the older address key where only one channel has it, or only one of that name; else -1. */
+  findKey(key: string, name?: string): number {
+    const position = this.positions.get(key) ?? this.urlKeyPositions().get(key);
+    if (position !== -1 || !name) return position ?? -1;
+    const named = this.channels.filter(
+      (channel) => urlKey(channel) === key && (channel.name === name || channel.sourceName === name),
+    );
+    return named.length === 1 ? this.channels.indexOf(named[0]!) : -1;
   }
 
   /** Like `findKey`, but -1 as soon as several channels answer to the key in either form. */

@@ -206,9 +206,9 @@ export class ChannelStore implements ChannelHolder {
     return key ? this.list.indexes.firstWithKey(key) : -1;
   }
 
-  /** By stream key, or by the older address key where only one channel has it. */
-  resolveChannelKey(key: string): FoundChannel | null {
-    const index = this.list.indexes.findKey(key);
+  /** By stream key, or by the older address key where only one channel has it, or only one of that name. */
+  resolveChannelKey(key: string, name?: string): FoundChannel | null {
+    const index = this.list.indexes.findKey(key, name);
     const channel = this.getByIndex(index);
     return channel && { channel, index };
   }

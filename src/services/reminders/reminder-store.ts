@@ -1,54 +1,233 @@
 /**
- * Reminders of programmes that start later. They are made in the guide, which isn't built yet, so none is ever
- * due; what a profile already holds stays untouched.
+ * The programmes that the viewer wants to be called for. A reminder is kept until its programme has ended, and finds
+ * its channel again in whatever list the sources give by then.
  */
 
+import { Changes } from '../changes';
+import { channelStore } from '../channels/channel-store';
+import { createLogger } from '../log/logger';
+import { streamKey, urlKey } from '../sources/stream-keys';
+import { StorageService } from '../storage/storage-service';
+import { programmeKey } from '../storage/user-data-records';
+
 export interface ProgrammeReminder {
-  /** The channel's `streamKey` when the reminder was made. */
+  /** The channel's `streamKey` when the reminder was made; its `urlKey` in those of earlier versions. */
   channelKey: string;
   channelName: string;
+  /** The sources that carried the channel. */
   playlistIds?: string[];
+  /** The guide that the programme is from. */
   epgSourceUrl?: string;
   title: string;
+  /** As shown, in ms, with the corrections of the guide's times. */
   startMs: number;
   stopMs: number;
+  /** Never due again. */
   answered?: boolean;
 }
 
+type Offsets = Readonly<Record<string, number>>;
+
+const MINUTE = 60_000;
+const log = createLogger('Reminder');
+
 export class ReminderStore {
-  /** Set by television builds that run their own local service. */
+  /** Set by television builds whose own local service asks the questions. */
   devMode = false;
+  private readonly changes = new Changes();
+  /** Other reminders are there, or at other times. */
+  readonly onChange = this.changes.onChange;
 
-  prune(): void {}
-
-  dueNow(): ProgrammeReminder[] {
-    return [];
+  list(): ProgrammeReminder[] {
+    return StorageService.getReminders();
   }
 
-  listManageable(): ProgrammeReminder[] {
-    return [];
+  /** Those whose programme is still to come, the next one first. */
+  listManageable(now = Date.now()): ProgrammeReminder[] {
+    this.prune(now);
+    return this.list()
+      .filter((reminder) => reminder.startMs > now && isResolved(reminder))
+      .sort((a, b) => a.startMs - b.startMs);
   }
 
-  remove(_channelKey: string, _startMs: number): void {}
+  /** Those whose programme is on now. */
+  dueNow(now = Date.now()): ProgrammeReminder[] {
+    return this.list().filter(
+      (reminder) =>
+        !reminder.answered && reminder.startMs <= now && now < reminder.stopMs && isResolved(reminder),
+    );
+  }
 
+  /** Quick enough to be asked for every programme of a guide while it is drawn. */
+  has(channelKey: string, startMs: number): boolean {
+    if (StorageService.hasReminder(channelKey, startMs)) return true;
+    const channel = channelStore.getByIndex(channelStore.indexOfKey(channelKey));
+    return (
+      channel !== null &&
+      StorageService.hasReminder(urlKey(channel), startMs) &&
+      this.list().some((reminder) => isAt(reminder, channelKey, startMs))
+    );
+  }
+
+  add(reminder: ProgrammeReminder): void {
+    const { channelKey, startMs } = reminder;
+    if (this.has(channelKey, startMs)) return;
+    this.store([...this.list(), reminder]);
+    log.info('Reminder added', 'event=reminder.added', `start=${new Date(startMs).toISOString()}`);
+    log.debug('No scheduler for a closed app — reminder is in-app only');
+  }
+
+  remove(channelKey: string, startMs: number): void {
+    const reminders = this.list();
+    const kept = reminders.filter((reminder) => !isAt(reminder, channelKey, startMs));
+    const count = reminders.length - kept.length;
+    if (count === 0) return;
+    this.store(kept);
+    log.info('Reminder removed', 'event=reminder.removed', `count=${count}`);
+  }
+
+  clearAll(): void {
+    const count = this.list().length;
+    if (count === 0) return;
+    this.store([]);
+    log.info('Reminders cleared', 'event=reminder.cleared', `count=${count}`);
+  }
+
+  /** The reminder stays, but never calls again. */
+  markAnswered(channelKey: string, startMs: number): void {
+    const reminders = this.list();
+    const answered = reminders.find(
+      (reminder) => reminder.channelKey === channelKey && reminder.startMs === startMs,
+    );
+    if (!answered) return;
+    answered.answered = true;
+    this.store(reminders);
+  }
+
+  /** Forgets what has ended, and what no source has a channel for any more. */
+  prune(now = Date.now()): void {
+    const reminders = this.list();
+    const kept = withChannels(reminders.filter(({ stopMs }) => stopMs > now));
+    if (kept.length < reminders.length) this.store(kept);
+  }
+
+  /** Television builds hand what is still to come to their host, which calls while the application is closed. */
   reschedulePending(): void {}
 
-  backfillSourceIds(): void {}
-
-  /** The viewer shifted guides: reminders of their programmes move along. Offsets in minutes by guide address. */
-  migrateEpgOffsets(
-    _old: Readonly<Record<string, number>>,
-    _new: Readonly<Record<string, number>>,
-    _guideUrlByChannelKey: ReadonlyMap<string, string>,
-  ): void {}
-
-  resolveLaunchChannel(_params: unknown): number {
-    return -1;
+  /** To be called before the sources change: afterwards nobody knows where a channel came from. */
+  backfillSourceIds(): void {
+    const reminders = this.list();
+    let hasChanged = false;
+    for (const reminder of reminders) {
+      if (reminder.playlistIds?.length) continue;
+      const { playlistIds = [] } = channelStore.getByIndex(indexOf(reminder)) ?? {};
+      if (playlistIds.length === 0) continue;
+      reminder.playlistIds = [...playlistIds];
+      hasChanged = true;
+    }
+    if (hasChanged) this.store(reminders);
   }
 
-  resolveChannelIndex(_channelKey: string): number {
-    return -1;
+  /** The viewer shifted guides: reminders of their programmes move along. Offsets in minutes by guide address. */
+  migrateEpgOffsets(before: Offsets, now: Offsets, guideUrlByChannelKey: ReadonlyMap<string, string>): void {
+    this.move((reminder) => {
+      const url = reminder.epgSourceUrl || guideUrlByChannelKey.get(reminder.channelKey);
+      if (!url) return 0;
+      const minutes = (now[url] ?? 0) - (before[url] ?? 0);
+      if (minutes) reminder.epgSourceUrl = url;
+      return minutes;
+    });
+  }
+
+  /** The viewer shifted the programmes of one channel. */
+  shiftChannel(channelKey: string, minutes: number): void {
+    this.move((reminder) => (isOf(reminder, channelKey) ? minutes : 0));
+  }
+
+  /** The channel that a reminder has started the application for; -1 when it was started otherwise. */
+  resolveLaunchChannel(params: unknown): number {
+    const { reminderChannelKey: key } = launchFields(params);
+    return typeof key === 'string' && key ? this.resolveChannelIndex(key) : -1;
+  }
+
+  /** @param channelName tells channels apart that share a key of earlier versions */
+  resolveChannelIndex(channelKey: string, channelName?: string): number {
+    return channelStore.resolveChannelKey(channelKey, channelName)?.index ?? -1;
+  }
+
+  /** Moves reminders by minutes. Of those that come to stand for the same programme one stays. */
+  private move(minutesOf: (reminder: ProgrammeReminder) => number): void {
+    const moved = new Map<string, ProgrammeReminder>();
+    let hasMoved = false;
+    for (const reminder of this.list()) {
+      const minutes = minutesOf(reminder);
+      hasMoved ||= minutes !== 0;
+      reminder.startMs += minutes * MINUTE;
+      reminder.stopMs += minutes * MINUTE;
+      const key = programmeKey(reminder.channelKey, reminder.startMs);
+      const first = moved.get(key);
+      if (!first || (first.answered && !reminder.answered)) moved.set(key, reminder);
+    }
+    if (hasMoved) this.store([...moved.values()]);
+  }
+
+  private store(reminders: readonly ProgrammeReminder[]): void {
+    StorageService.setReminders(reminders);
+    this.changes.tell();
   }
 }
 
 export const reminderStore = new ReminderStore();
+
+function indexOf({ channelKey, channelName }: ProgrammeReminder): number {
+  return reminderStore.resolveChannelIndex(channelKey, channelName);
+}
+
+/** A channel that is hidden, locked or not loaded can't be watched, so nobody is called for it. */
+function isResolved(reminder: ProgrammeReminder): boolean {
+  return indexOf(reminder) >= 0;
+}
+
+function isOf(reminder: ProgrammeReminder, channelKey: string): boolean {
+  if (reminder.channelKey === channelKey) return true;
+  const channel = channelStore.getByIndex(indexOf(reminder));
+  return channel !== null && streamKey(channel) === channelKey;
+}
+
+function isAt(reminder: ProgrammeReminder, channelKey: string, startMs: number): boolean {
+  return reminder.startMs === startMs && isOf(reminder, channelKey);
+}
+
+/**
+ * Without those whose channel is gone for good: it isn't even among the hidden ones, and each source that had it has
+ * either given its channels or been removed. One that is switched off or doesn't answer may bring it back.
+ */
+function withChannels(reminders: readonly ProgrammeReminder[]): readonly ProgrammeReminder[] {
+  const missing = new Set(
+    reminders.filter((reminder) => !isResolved(reminder)).map(({ channelKey }) => channelKey),
+  );
+  if (missing.size === 0) return reminders;
+  const { allChannels } = channelStore;
+  const loaded = new Set<string>();
+  for (const channel of allChannels) {
+    missing.delete(streamKey(channel));
+    missing.delete(urlKey(channel));
+    for (const id of channel.playlistIds) loaded.add(id);
+  }
+  const stored = new Set(StorageService.getPlaylists().map(({ id }) => id));
+  const isGone = ({ channelKey, playlistIds = [] }: ProgrammeReminder) =>
+    missing.has(channelKey) &&
+    (playlistIds.length > 0
+      ? playlistIds.every((id) => loaded.has(id) || !stored.has(id))
+      : allChannels.length > 0);
+  return reminders.filter((reminder) => !isGone(reminder));
+}
+
+/** Some hosts hand over an object, others its JSON text. */
+function launchFields(params: unknown): { reminderChannelKey?: unknown } {
+  try {
+    return (typeof params === 'string' ? JSON.parse(params) : params) ?? {};
+  } catch {
+    return {};
+  }
+}

@@ -7,6 +7,7 @@ import { channelStore } from '../../../services/channels/channel-store';
 import { epgStore } from '../../../services/guide/epg-store';
 import { formatEpgOffset } from '../../../services/guide/guide-offset';
 import type { Channel } from '../../../services/playlist/channel';
+import { reminderStore } from '../../../services/reminders/reminder-store';
 import { streamKey } from '../../../services/sources/stream-keys';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { html } from '../../toolkit/html';
@@ -68,6 +69,8 @@ export class OffsetPicker {
   }
 
   private store(delta: number | null): void {
+    const { channel } = this;
+    if (channel) reminderStore.shiftChannel(this.channelKey, (delta ?? 0) - offsetDelta(channel));
     channelCustomization.setEpgOffsetDelta(this.channelKey, delta);
     this.handlers.onChange();
     this.draw();

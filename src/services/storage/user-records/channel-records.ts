@@ -15,6 +15,8 @@ import { programmeKey, type RecentLiveEntry } from '../user-data-records';
 export function channelRecords(data: UserData) {
   return {
     getReminders: (): ProgrammeReminder[] => copyValue([...data.entries('reminders').values()]),
+    hasReminder: (channelKey: string, startMs: number): boolean =>
+      data.entries('reminders').has(programmeKey(channelKey, startMs)),
     setReminders(reminders: readonly ProgrammeReminder[]): void {
       data.replace(
         'reminders',
