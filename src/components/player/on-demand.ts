@@ -5,7 +5,7 @@ import { translate } from '../../i18n/translate';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { createLogger } from '../../services/log/logger';
 import { type MediaProbeResult, probeMedia } from '../../services/media/media-probe';
-import { whenMediaReadsIdle } from '../../services/media/media-reads';
+import { waitForMediaReadsIdle } from '../../services/media/media-reads';
 import { type PreviewStripHandle, previewKey, startPreviewStrip } from '../../services/media/preview-strips';
 import { usageEvents } from '../../services/reporting/usage-events';
 import { StorageService } from '../../services/storage/storage-service';
@@ -210,7 +210,7 @@ export class OnDemand {
     this.nextPictures = null;
     if (!pictures) return;
     await pictures.stop();
-    await whenMediaReadsIdle();
+    await waitForMediaReadsIdle();
   }
 
   private startNextItem(item: VodPlayback, rest: VodPlayback[], onBack: VodPlayback['onBack']): void {

@@ -1,4 +1,72 @@
-/** Background reads of media files (headers, hashes, previews) share a provider's few connections with playback. */
+/**
+ * Reads of a provider's media files (headers, hashes, subtitles, previews) stand in one queue: a provider allows few
+ * connections, and playback needs one. Playback of a film begins once the queue is quiet.
+ */
 
-/** Settles once no read is waiting or running; there are none yet. */
-export async function whenMediaReadsIdle(): Promise<void> {}
+import { nextTurn } from '../timing/next-turn';
+import type { RangeReader } from './range-reader';
+
+export type MediaReadPriority = 'normal' | 'background';
+
+const waiting: Record<MediaReadPriority, (() => Promise<void>)[]> = { normal: [], background: [] };
+let idleListeners: (() => void)[] = [];
+/** Waiting tasks and the running one. */
+let pending = 0;
+let isWorking = false;
+
+/**
+ * Settles as the task does, when its turn has come: one at a time, background tasks last. A task reads with a plain
+ * reader; a queued one inside would wait for itself.
+ */
+export function queueMediaRead<T>(
+  task: () => Promise<T>,
+  priority: MediaReadPriority = 'normal',
+): Promise<T> {
+  pending += 1;
+  return new Promise((resolve) => {
+    waiting[priority].push(async () => {
+      const outcome = task();
+      await outcome.catch(() => {}); // whoever queued it hears of it
+      pending -= 1;
+      resolve(outcome);
+    });
+    if (!isWorking) void workThrough();
+  });
+}
+
+/** A task is waiting or running. */
+export function mediaReadsPending(): boolean {
+  return pending > 0;
+}
+
+/** Settles once no read is waiting or running. */
+export function waitForMediaReadsIdle(): Promise<void> {
+  if (pending === 0) return Promise.resolve();
+  return new Promise((resolve) => idleListeners.push(resolve));
+}
+
+/** A reader whose every read waits for its own turn. */
+export function queuedRangeReader(reader: RangeReader): RangeReader {
+  return {
+    size: () => queueMediaRead(() => reader.size()),
+    read: (start, length) => queueMediaRead(() => reader.read(start, length)),
+  };
+}
+
+async function workThrough(): Promise<void> {
+  isWorking = true;
+  for (let task = nextTask(); task; task = nextTask()) {
+    await task();
+    if (pending === 0) {
+      const listeners = idleListeners;
+      idleListeners = [];
+      for (const listener of listeners) listener();
+    }
+    await nextTurn();
+  }
+  isWorking = false;
+}
+
+function nextTask() {
+  return waiting.normal.shift() ?? waiting.background.shift();
+}

@@ -108,8 +108,24 @@ export interface StreamResolution {
   measuredAt: number;
 }
 
-/** Container facts of one copy of a title; only the catalogue looks inside. */
-export type VersionFactsRecord = object;
+/** What the container of one copy of a title says of it. */
+export interface VersionFactsRecord {
+  /** Of the first video track; 0 when there is none. */
+  width: number;
+  height: number;
+  /** As the container writes them, one for each language. */
+  audioLanguages: string[];
+  /** ISO 639-1, of the text tracks that can be read out of the file. */
+  subtitleLanguages: string[];
+  hdr: boolean;
+  /** Matroska codec id, whatever the container; empty without video. */
+  videoCodec: string;
+  durationSeconds: number;
+  /** 0 when it can't be told. */
+  frameRate: number;
+  factsVersion: number;
+  probedAt: number;
+}
 
 /** One title's key: "account|kind|item". */
 export function itemKey(item: { accountId: string; kind: string; itemId: string }): string {
