@@ -189,3 +189,18 @@ test('an archive that breaks off keeps its place and is not counted as seen', as
   expect(saved.at(-1)).toEqual([false, 100]);
   expect(saved.some(([completed]) => completed)).toBe(false);
 });
+
+test('an archive programme that failed goes on where it was when the viewer asks again', async () => {
+  const archived = channel('a', { catchupSource: 'http://provider.test/archive' });
+  const { player, loader } = setUpPlayer({ channels: [archived], served: () => 100 });
+  const start = 1_700_000_000;
+  player.play(0, { start, end: start + 3600, title: 'Film', description: '', icon: '' });
+  await playing();
+  video().currentTime = 60;
+  await eventually(() => expect(video().seeking).toBe(false));
+  loader.fail();
+  await vi.advanceTimersByTimeAsync(2000);
+  player.handleAction('select');
+  expect(loader.loads).toHaveLength(2);
+  await eventually(() => expect(video().currentTime).toBeGreaterThan(59));
+});

@@ -17,13 +17,7 @@ import { resolveStreamUrl, xtreamCatchupSources } from './catchup-address';
 import { steppedChannel } from './channel-step';
 import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PlayerMedia } from './player-media';
-import {
-  isPausedByViewer,
-  type Playback,
-  type PlayerState,
-  type Presentation,
-  shownPosition,
-} from './player-state';
+import { isPausedByViewer, type Playback, type PlayerState, type Presentation } from './player-state';
 import type { PictureLayout } from './presentation';
 import type { ProgressKeeper } from './progress';
 import type { PlaybackPipeline } from './stream/playback-pipeline';
@@ -192,11 +186,7 @@ export class LivePlayback {
     if (state.videoEl) suspendAvplay(state.videoEl);
     if (!state.videoEl || !state.currentChannel || state.videoEl.paused || this.wasPlayingBeforeHide) return;
     this.wasPlayingBeforeHide = true;
-    if (state.catchupInfo) {
-      progress.saveCatchupProgress();
-      const resumeSecs = Math.max(shownPosition(state), state.playback.pendingResumeSecs);
-      state.catchupInfo = { ...state.catchupInfo, resumeSecs };
-    }
+    progress.keepCatchupPlace();
     if (this.losesItsPlace()) {
       state.videoEl.pause();
       return;

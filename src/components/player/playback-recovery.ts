@@ -51,6 +51,7 @@ export interface RecoveryContext {
   /** Plays another channel in the present presentation. */
   play(index: number): void;
   stop(): void;
+  keepCatchupPlace(): void;
   /** The address forms of the current archive programme. */
   catchupSources(): TimeshiftCandidate[];
 }
@@ -270,6 +271,7 @@ export class PlaybackRecovery {
   private failChannel(): void {
     const { playback, videoEl, currentChannel } = this.state;
     playback.failure = 'handling';
+    this.context.keepCatchupPlace();
     this.context.marks.markLiveUnavailable('playback_error');
     log.error(
       'Video playback error',

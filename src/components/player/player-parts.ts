@@ -191,6 +191,7 @@ export function assemblePlayer(
     loadVod: (item: VodPlayback, paused: boolean) => media.loadVod(item, paused),
     play: (index) => live.play(index, undefined, undefined, state.presentation === 'mini' ? 'mini' : 'full'),
     stop,
+    keepCatchupPlace: () => progress.keepCatchupPlace(),
     catchupSources: () => live.catchupSources(),
   });
 

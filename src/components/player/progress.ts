@@ -74,6 +74,15 @@ export class ProgressKeeper {
     this.state.playback.vodHistoryRecorded = true;
   }
 
+  /** The stream of an archive programme is taken down or has failed: it goes on from here when it is opened again. */
+  keepCatchupPlace(): void {
+    const { catchupInfo, playback } = this.state;
+    if (!catchupInfo) return;
+    this.saveCatchupProgress();
+    const resumeSecs = Math.max(shownPosition(this.state), playback.pendingResumeSecs);
+    this.state.catchupInfo = { ...catchupInfo, resumeSecs };
+  }
+
   /** `ended`: the stream came to its end, which isn't always the programme's. */
   saveCatchupProgress({ ended = false } = {}): void {
     const { catchupInfo, currentChannel, videoEl, playback } = this.state;
