@@ -5,6 +5,7 @@ import { ListSearchClient } from '../search/list-search-client';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { ChannelSelection } from './channel-selection';
+import { channelVersionGroups } from './station-versions';
 
 beforeAll(() => StorageService.init());
 
@@ -75,6 +76,15 @@ test('lists stations or their channels, of one group and source or wherever a ch
   await showChannels('home > DE | News > Drei');
   selection.followStore();
   expect([selection.source, rows(selection)]).toEqual(['', ['Drei 0']]);
+});
+
+test('channels of a category stand in the order of their stations as soon as these are built', async () => {
+  await showChannels('home > UK | Sport > Two', 'home > UK | Sport > One', 'home > DE | News > Drei');
+  const selection = new ChannelSelection('channel');
+  selection.select(channelStore.getSimpleCategories('').find(({ id }) => id.includes('UK'))!.id, '');
+  expect(selection.channels.at(0)?.channel.name).toBe('Two');
+  channelVersionGroups();
+  expect(selection.channels.at(0)?.channel.name).toBe('One');
 });
 
 test.each(['in the worker', 'on the page'])('narrows them by a text that is looked for %s', async (where) => {

@@ -18,6 +18,7 @@ import { StorageService } from '../storage/storage-service';
 import { categoryVersionGroups, channelsInGroup } from './category-stations';
 import {
   type ChannelVersionGroup,
+  cachedChannelVersionGroups,
   channelVersionGroups,
   stationPosition,
   stationsSoon,
@@ -218,7 +219,8 @@ export class ChannelSelection {
 
   private get groupChannels(): readonly Channel[] {
     const { group, source, inListOrder } = this;
-    return this.channelsMemo.get([...this.inputs, inListOrder], () =>
+    const order = cachedChannelVersionGroups(source); // until the stations are built, that of the channel list
+    return this.channelsMemo.get([...this.inputs, inListOrder, order], () =>
       inListOrder ? channelStore.getByGroup(group, source) : channelsInGroup(group, source),
     );
   }
