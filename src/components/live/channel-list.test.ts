@@ -246,11 +246,20 @@ test('an unfinished programme says how far it was seen, and goes once the archiv
   items.mockReturnValue([
     { kind: 'catchup', channel: channel!, channelIndex: 0, updatedAt: start, progress },
   ]);
-  vi.spyOn(recentlyWatched, 'catchupInfo').mockResolvedValue(null);
+  const archive = vi.spyOn(recentlyWatched, 'catchupInfo').mockResolvedValue(null);
   StorageService.setLiveGroup(RECENTLY_WATCHED);
   await open();
   expect(textOf('.channel-detail')).toEqual(['One - Resume at 30:00']);
   expect(container.querySelector<HTMLElement>('.channel-progress div')?.style.width).toBe('50%');
+  archive.mockResolvedValueOnce({ start, end: start, title: '', description: '', icon: '' });
+  await press('select');
+  expect(played).toEqual(['0 full']);
+  played = [];
+  archive.mockResolvedValueOnce({ start, end: start, title: '', description: '', icon: '' });
+  list.handleAction('select');
+  list.deactivate(); // the viewer goes elsewhere before the archive has answered
+  await drawn();
+  expect(played).toEqual([]);
   items.mockReturnValue([]);
   await press('select');
   await vi.waitFor(() => expect(textOf('.column-message')).toEqual(['Nothing watched yet']));

@@ -299,6 +299,7 @@ export class ChannelList implements AppView {
 
   /** The viewer goes elsewhere. */
   deactivate(): void {
+    this.preview.forgetChoice();
     if (this.isEditing) this.exitEditMode();
   }
 

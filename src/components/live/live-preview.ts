@@ -58,6 +58,8 @@ export class LivePreview {
   private shownIndex = -1;
   /** The viewer has seen the channel on the full screen: OK now offers its other versions. */
   private returnedFromFullscreen = false;
+  /** Ends when the viewer chooses something else, or goes elsewhere, before the archive has answered. */
+  private choice = new AbortController();
 
   constructor(private readonly handlers: LivePreviewHandlers) {}
 
@@ -110,6 +112,7 @@ export class LivePreview {
 
   playFull(index: number): void {
     if (index < 0) return;
+    this.forgetChoice();
     this.returnedFromFullscreen = false;
     this.playingIndex = index;
     this.handlers.onChannelSelect(index, undefined, this.handlers.scope(), 'full');
@@ -141,7 +144,10 @@ export class LivePreview {
   /** Goes on where the viewer left a programme of the archive. */
   async playRecentCatchup(item: RecentCatchupItem): Promise<void> {
     const { onArchiveGone, onChannelSelect, scope } = this.handlers;
+    this.forgetChoice();
+    const { signal } = this.choice;
     const catchup = await recentlyWatched.catchupInfo(item);
+    if (signal.aborted) return;
     if (!catchup) {
       showToast(translate('channel.catchupUnavailable'));
       onArchiveGone();
@@ -151,6 +157,12 @@ export class LivePreview {
     this.playingIndex = item.channelIndex;
     this.playingCatchupStart = item.progress.progStart;
     onChannelSelect(item.channelIndex, catchup, scope());
+  }
+
+  /** A programme whose archive hasn't answered yet doesn't start any more. */
+  forgetChoice(): void {
+    this.choice.abort();
+    this.choice = new AbortController();
   }
 
   // The versions of a station
@@ -189,6 +201,7 @@ export class LivePreview {
   }
 
   private playMini(index: number): void {
+    this.forgetChoice();
     this.returnedFromFullscreen = false;
     this.playingIndex = index;
     this.previewIndex = index;

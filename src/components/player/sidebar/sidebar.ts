@@ -32,6 +32,8 @@ export interface SidebarCallbacks {
 
 export class Sidebar {
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Ends with the next choice, and when the sidebar closes before the archive has answered. */
+  private choice = new AbortController();
 
   private readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
   private readonly selection = new ChannelSelection('channel');
@@ -122,6 +124,7 @@ export class Sidebar {
   hide(): void {
     if (!this.visible) return;
     this.view.slideOut();
+    this.choice.abort();
     clearTimeout(this.timer);
     this.pointer.reset();
     this.selection.release();
@@ -218,10 +221,13 @@ export class Sidebar {
   private async start(entry: ListedChannel | undefined): Promise<void> {
     if (!entry) return;
     const { scope } = this.selection;
+    this.choice.abort();
+    this.choice = new AbortController();
+    const { signal } = this.choice;
     let catchup: CatchupInfo | undefined;
     if (entry.recent) {
       const info = await recentlyWatched.catchupInfo(entry.recent);
-      if (!this.visible) return;
+      if (signal.aborted) return;
       if (!info) {
         showToast(translate('channel.catchupUnavailable'));
         this.selection.refresh();
