@@ -76,8 +76,13 @@ function fullScreen(app: App): ViewEntry<PlayerView> {
 }
 
 function guide(app: App): ViewEntry<EpgGrid> {
+  const { player, tabBar } = app.screens;
   const container = pageElement('view-epg');
-  const view = new EpgGrid(container, { onRevealTabBar: () => app.screens.tabBar.focus() });
+  const view = new EpgGrid(container, {
+    onChannelSelect: (index, catchup, scope) => app.screens.playChannel(index, catchup, scope),
+    onRevealTabBar: () => tabBar.focus(),
+    onManageReminders: () => app.views.open('reminders'),
+  });
   return {
     view,
     container,
@@ -85,14 +90,21 @@ function guide(app: App): ViewEntry<EpgGrid> {
     colourKey: 'red',
     promptName: 'epg_prompt',
     open() {
+      view.focusChannel(player.getCurrentIndex());
       app.views.showView('epg');
       app.guide.applyDisplayTz();
+      view.scrollToLive();
       app.guide.refresh();
     },
     back() {
-      app.screens.tabBar.setActive('live');
+      if (view.isFilterOpen) {
+        view.handleAction('back');
+        return;
+      }
+      tabBar.setActive('live');
       app.views.showView('channels');
     },
+    onHidden: () => view.deactivateFilters(),
   };
 }
 

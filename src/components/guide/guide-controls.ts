@@ -1,0 +1,87 @@
+/** The controls that stand above both layouts: sources, groups, search, days, reminders, and the layout itself. */
+
+import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { epgStore } from '../../services/guide/epg-store';
+import {
+  formatClock,
+  formatIsoDay,
+  formatWeekdayDate,
+  startOfGuideDay,
+} from '../../services/guide/guide-clock';
+import type { EpgLayout } from '../../services/storage/settings/appearance-settings';
+import { bellIcon, CHEVRON_LEFT_ICON, SEARCH_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import type { GroupMenu } from './group-menu';
+import type { GuideModel } from './guide-model';
+
+export function playlistTabsMarkup(model: GuideModel): SafeMarkup | null {
+  const { tabIds, selection, playlistFocusIdx } = model;
+  if (tabIds.length === 0) return null;
+  const names = [translate('common.all'), ...channelStore.playlistTabs.map(({ name }) => name)];
+  const tabs = tabIds.map((id, position) => {
+    const isFocused = model.hasFocus('playlists') && position === playlistFocusIdx;
+    return html`<button type="button" tabindex="-1" dir="auto" data-key="tab:${id}" data-playlist="${id}"
+      class="source-tab ${id === selection.source ? 'active' : ''} ${isFocused ? 'focused' : ''}"
+      data-playlist-index="${position}">${names[position]}</button>`;
+  });
+  return html`<div class="source-tabs" id="epg-playlists" data-key="epg-playlists">${tabs}</div>`;
+}
+
+export function filterBarMarkup(model: GuideModel, menu: GroupMenu): SafeMarkup {
+  const { selection, filterFocus } = model;
+  const hasFocus = (control: GuideModel['filterFocus']) =>
+    model.hasFocus('filters') && filterFocus === control && !menu.isOpen ? 'focused' : '';
+  const states = [hasFocus('group'), selection.group === menu.options[0]?.id ? '' : 'active'];
+  return html`<div class="epg-filters" data-key="epg-filters">
+    <button type="button" tabindex="-1" class="epg-control epg-group-button ${states.join(' ')}"
+      data-epg-group-toggle aria-expanded="${menu.isOpen}"><span class="epg-control-hint">${translate('common.groups')}:</span>
+      <span class="epg-control-value" dir="auto">${menu.label}</span>${raw(CHEVRON_LEFT_ICON)}</button>
+    ${menu.markup()}
+    <label class="epg-control epg-search-wrap ${hasFocus('search')}">${raw(SEARCH_ICON)}<input type="text"
+      class="epg-search-input" dir="auto" autocomplete="off" spellcheck="false" value="${selection.text}"
+      aria-label="${translate('search.ariaChannels')}" placeholder="${translate('common.search')}"></label>
+  </div>`;
+}
+
+export function dateListMarkup(model: GuideModel): SafeMarkup {
+  const { days, selectedDay } = model;
+  const today = startOfGuideDay(Date.now());
+  const hasFocus = model.hasFocus('dates');
+  const items = days.map((day, position) => {
+    const { weekday, date } = formatWeekdayDate(day);
+    const states = [
+      day === today ? 'today' : day < today ? 'day-past' : 'day-future',
+      position === selectedDay ? 'selected' : '',
+      position === selectedDay && hasFocus ? 'focused' : '',
+    ];
+    return html`<div class="epg-day ${states.join(' ')}" data-key="${formatIsoDay(day)}"
+      data-day-index="${position}"><span class="epg-day-name">${weekday}</span> ${date}</div>`;
+  });
+  return html`<div class="epg-days ${hasFocus ? 'pane-focused' : ''}" id="epg-dates" data-key="epg-dates">${items}</div>`;
+}
+
+export function reminderEntryMarkup(model: GuideModel): SafeMarkup {
+  return html`<button type="button" tabindex="-1" class="epg-control epg-reminders ${model.hasFocus('legend') ? 'focused' : ''}"
+    data-epg-reminders aria-label="${translate('reminderManager.title')}">${raw(bellIcon(true))}
+    <span>${translate('epg.reminder')}</span></button>`;
+}
+
+export function layoutToggleMarkup(model: GuideModel, layout: EpgLayout): SafeMarkup {
+  const choice = (name: EpgLayout, text: string) =>
+    html`<span class="epg-layout-choice ${name === layout ? 'active' : ''}">${text}</span>`;
+  return html`<button type="button" tabindex="-1" class="epg-control epg-layout ${model.hasFocus('layout') ? 'focused' : ''}"
+    data-epg-layout aria-label="${translate('epg.layout')}">${choice('timeline', translate('epg.layoutGrid'))}${choice(
+      'list',
+      translate('epg.layoutList'),
+    )}</button>`;
+}
+
+/** How old the guide is, when it couldn't be renewed. */
+export function outdatedMarkup(): SafeMarkup | null {
+  const since = epgStore.getOutdatedSince();
+  if (since === null) return null;
+  const { weekday, date } = formatWeekdayDate(since);
+  const when = `${weekday} ${date} ${formatClock(since)}`;
+  return html`<p class="epg-outdated" data-key="epg-outdated">${translate('epg.outdated', { when })}</p>`;
+}

@@ -1,0 +1,43 @@
+/** What timeline and list have in common, and what they need of the guide around them. */
+
+import type { SafeMarkup } from '../toolkit/html';
+import type { KeyAction } from '../toolkit/key-action';
+import type { LongList } from '../toolkit/long-list';
+import type { GroupMenu } from './group-menu';
+import type { GuideModel } from './guide-model';
+import type { ProgrammeActions } from './programme-actions';
+
+export interface GuideParts {
+  readonly container: HTMLElement;
+  readonly model: GuideModel;
+  readonly menu: GroupMenu;
+  readonly actions: ProgrammeActions;
+  readonly handlers: LayoutHandlers;
+}
+
+export interface LayoutHandlers {
+  /** To be drawn anew. */
+  onChange(): void;
+  /** The viewer goes up, out of the guide. */
+  onRevealTabBar(): void;
+  onManageReminders(): void;
+  onOpenSearch(): void;
+  /** The selected station, live. */
+  onPlayStation(): void;
+}
+
+export interface GuideLayout {
+  readonly lists: readonly LongList[];
+  /** The next drawing shows what is on now. */
+  showNow(): void;
+  /** Just before `markup`: brings what it shows in line with the data. */
+  beforeDrawing(): void;
+  markup(): SafeMarkup;
+  afterDrawing(): void;
+  handleAction(action: KeyAction): void;
+  selectDay(position: number): void;
+  /** A click on something that only this layout has. */
+  click(target: Element): void;
+  /** Down from the layout's switch. */
+  enter(): void;
+}

@@ -1,0 +1,123 @@
+/** What the guide shows, whichever layout draws it: a station of a group, a day, and which part has the focus. */
+
+import { channelStore } from '../../services/channels/channel-store';
+import type { GuideChannelId, Programme } from '../../services/guide/guide-types';
+import { ALL_CHANNELS } from '../../services/playlist/channel';
+import { ChannelSelection } from '../../services/stations/channel-selection';
+import { type ChannelVersionGroup, guideChannelForGroup } from '../../services/stations/station-versions';
+import type { KeyAction } from '../toolkit/key-action';
+import { guideDays, todayIndex } from './guide-days';
+
+/** "legend" is the way to the reminders, "layout" the switch between timeline and list. */
+export type FocusArea =
+  'playlists' | 'filters' | 'dates' | 'legend' | 'layout' | 'timeline' | 'channels' | 'programmes';
+
+export class GuideModel {
+  readonly selection = new ChannelSelection('station');
+  /** The selected station, by a channel of it; -1 for none. */
+  selectedChannelIdx = -1;
+  selectedDay = 0;
+  focusCol: FocusArea = 'channels';
+  filterFocus: 'group' | 'search' = 'group';
+  playlistFocusIdx = 0;
+  /** False while the tab bar has the focus: nothing here is marked then. */
+  isMarked = true;
+  private dayInitialized = false;
+
+  get stations(): readonly ChannelVersionGroup[] {
+    return this.selection.stations;
+  }
+
+  /** Of the selected station; -1 when nothing is listed. */
+  get position(): number {
+    const { length } = this.stations;
+    return length === 0 ? -1 : Math.max(0, this.selection.find(this.selectedChannelIdx));
+  }
+
+  get station(): ChannelVersionGroup | undefined {
+    return this.stations[this.position];
+  }
+
+  get days(): readonly number[] {
+    return guideDays();
+  }
+
+  /** '' for all sources, then theirs; none where there is nothing to choose. */
+  get tabIds(): readonly string[] {
+    const { playlistTabs } = channelStore;
+    return playlistTabs.length > 1 ? ['', ...playlistTabs.map(({ id }) => id)] : [];
+  }
+
+  /** Whether the focus is in a part, and shows. */
+  hasFocus(area: FocusArea): boolean {
+    return this.isMarked && this.focusCol === area;
+  }
+
+  /** Before a drawing: what was chosen may have gone. */
+  follow(): void {
+    const { selection, tabIds, days } = this;
+    selection.followStore();
+    this.playlistFocusIdx = clamp(this.playlistFocusIdx, tabIds.length);
+    if (this.focusCol === 'playlists' && tabIds.length === 0) this.focusCol = 'filters';
+    // While a search runs, the station that was selected may still be among the results.
+    if (!selection.isSearching) this.selectAt(this.position);
+    if (days.length === 0) return;
+    this.selectedDay = this.dayInitialized ? clamp(this.selectedDay, days.length) : todayIndex(days);
+    this.dayInitialized = true;
+  }
+
+  selectAt(position: number): void {
+    const { stations } = this;
+    const station = stations[clamp(position, stations.length)];
+    const isSelected = station?.versions.some(({ globalIndex }) => globalIndex === this.selectedChannelIdx);
+    if (!isSelected) this.selectedChannelIdx = station?.primary.globalIndex ?? -1;
+  }
+
+  selectGroup(id: string): void {
+    this.selection.select(id, this.selection.source);
+    this.selectAt(0);
+  }
+
+  selectPlaylist(id: string): void {
+    this.selection.select(ALL_CHANNELS, id);
+    this.selectAt(0);
+  }
+
+  /** The next drawing shows today. */
+  resetDay(): void {
+    this.dayInitialized = false;
+    this.selectedDay = 0;
+  }
+
+  moveInTabs(action: KeyAction): void {
+    const { playlistFocusIdx: focused, tabIds } = this;
+    if (action === 'left') this.playlistFocusIdx = Math.max(0, focused - 1);
+    else if (action === 'right') this.playlistFocusIdx = Math.min(tabIds.length - 1, focused + 1);
+    else if (action === 'select') this.selectPlaylist(tabIds[focused] ?? '');
+    else if (action === 'down') this.focusFilter('group');
+  }
+
+  focusFilter(control: GuideModel['filterFocus']): void {
+    this.focusCol = 'filters';
+    this.filterFocus = control;
+  }
+
+  focusTabs(): void {
+    this.focusCol = 'playlists';
+    this.playlistFocusIdx = Math.max(0, this.tabIds.indexOf(this.selection.source));
+  }
+}
+
+/** Also of a station that has other versions: the guide of the first one that has any. */
+export function guideOf(station: ChannelVersionGroup | undefined): GuideChannelId | null {
+  return station ? guideChannelForGroup(station) : null;
+}
+
+export function stateOf({ start, stop }: Programme, now: number): 'past' | 'live' | 'future' {
+  if (stop <= now) return 'past';
+  return start > now ? 'future' : 'live';
+}
+
+export function clamp(position: number, length: number): number {
+  return Math.max(0, Math.min(position, length - 1));
+}

@@ -1,0 +1,395 @@
+/** The stations, and beside them what the selected one shows on the selected day. */
+
+import { translate, translatePlural } from '../../i18n/translate';
+import { catchupAvailability } from '../../services/channels/catchup-availability';
+import { channelStore } from '../../services/channels/channel-store';
+import { epgStore } from '../../services/guide/epg-store';
+import {
+  addGuideDays,
+  formatClock,
+  formatDuration,
+  programmeProgress,
+} from '../../services/guide/guide-clock';
+import type { Programme } from '../../services/guide/guide-types';
+import { truncateText } from '../../services/guide/truncate-text';
+import type { Channel } from '../../services/playlist/channel';
+import { reminderStore } from '../../services/reminders/reminder-store';
+import { streamKey } from '../../services/sources/stream-keys';
+import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
+import { isFavoriteStation, nowOn } from '../../services/stations/stations';
+import type { CatchupProgress } from '../../services/storage/user-data-records';
+import { channelRow } from '../channels/channel-row';
+import { bellIcon, REPLAY_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import type { KeyAction } from '../toolkit/key-action';
+import { LongList } from '../toolkit/long-list';
+import {
+  dateListMarkup,
+  filterBarMarkup,
+  layoutToggleMarkup,
+  outdatedMarkup,
+  playlistTabsMarkup,
+  reminderEntryMarkup,
+} from './guide-controls';
+import { todayIndex } from './guide-days';
+import type { GuideLayout, GuideParts } from './guide-layout';
+import { clamp, guideOf, stateOf } from './guide-model';
+import { MarkedItem } from './marked-item';
+import { catchupProgressOf } from './programme-actions';
+
+/** A 68 px row and a gap. */
+const CHANNEL_STRIDE = 72;
+const PROGRAMME_GAP = 4;
+/** Until a row is measured. */
+const PROGRAMME_HEIGHT = 80;
+const DESCRIBED_HEIGHT = 108;
+/** At the bottom, rows run out under the edge. */
+const ROWS_FADE = 48;
+const PAGE_ROWS = 10;
+
+export class ListLayout implements GuideLayout {
+  readonly lists: readonly LongList[];
+  private readonly channels: LongList;
+  private readonly programmes: LongList;
+  private readonly programmeMark: MarkedItem;
+  /** The programmes of the selected station that start on the selected day. */
+  private shown: readonly Programme[] = [];
+  /** The station and the day that `shown` belongs to. */
+  private shownFor = '';
+  private focusProg = 0;
+  /** The focus stays at this programme when others come in before it. */
+  private focusedStart = 0;
+  private pendingScrollToLive = false;
+
+  constructor(private readonly parts: GuideParts) {
+    const { container, model } = parts;
+    const common = { root: () => container, fade: ROWS_FADE, assumedSize: 900, overscan: 8 };
+    this.channels = new LongList({
+      ...common,
+      key: 'epg-channels-spacer',
+      position: 'data-channel-pos',
+      pitch: CHANNEL_STRIDE,
+      count: () => model.stations.length,
+      items: () => {
+        const { stations, position: selected } = model;
+        return (position, place) => this.channelMarkup(stations[position]!, position === selected, place);
+      },
+      positionOfKey: (key) => model.selection.find(channelStore.indexOfKey(key)),
+      focus: new MarkedItem(container, '.epg-channel-list .selected', (row) =>
+        model.selectAt(Number(row.dataset.channelPos)),
+      ),
+    });
+    this.programmeMark = new MarkedItem(container, '.epg-programme-item.focused', (row) =>
+      this.noteFocus(Number(row.dataset.progIdx)),
+    );
+    this.programmes = new LongList({
+      ...common,
+      key: 'epg-programmes-spacer',
+      position: 'data-prog-idx',
+      pitch: (position) =>
+        (this.shown[position]!.description ? DESCRIBED_HEIGHT : PROGRAMME_HEIGHT) + PROGRAMME_GAP,
+      gap: PROGRAMME_GAP,
+      count: () => this.shown.length,
+      items: () => this.programmeItems(),
+      positionOfKey: (key) => this.shown.findIndex(({ start }) => String(start) === key),
+      focus: this.programmeMark,
+    });
+    this.lists = [this.channels, this.programmes];
+  }
+
+  showNow(): void {
+    this.pendingScrollToLive = true;
+  }
+
+  // Drawing
+
+  beforeDrawing(): void {
+    const { model, actions } = this.parts;
+    if (model.focusCol === 'timeline') model.focusCol = 'channels';
+    const { station, focusCol } = model;
+    actions.loadArchiveAvailability(station?.primary.channel);
+    this.channels.beforeDrawing(station && streamKey(station.primary.channel));
+    this.followProgrammes();
+    this.programmes.beforeDrawing(focusCol === 'programmes' ? String(this.focusedStart) : null);
+    if (!this.pendingScrollToLive) return;
+    this.pendingScrollToLive = false;
+    const live = this.livePosition();
+    this.noteFocus(live);
+    this.programmes.center(live);
+  }
+
+  afterDrawing(): void {
+    this.channels.afterDrawing();
+    this.programmes.afterDrawing();
+  }
+
+  /** Another station or day begins at what is on now, else at its first programme. */
+  private followProgrammes(): void {
+    const { station, days, selectedDay } = this.parts.model;
+    const day = days[selectedDay];
+    const id = guideOf(station);
+    const isKnown = id !== null && day !== undefined;
+    this.shown = isKnown
+      ? epgStore
+          .getProgrammesStartingInRange(id, day, addGuideDays(day, 1))
+          .filter(({ start }, i, all) => start !== all[i - 1]?.start)
+      : [];
+    const shownFor = `${station?.key} ${day}`;
+    if (shownFor !== this.shownFor) {
+      this.shownFor = shownFor;
+      this.programmes.restart();
+      if (selectedDay === todayIndex(days)) this.pendingScrollToLive = true;
+      else this.noteFocus(0);
+    }
+    const position = this.shown.findIndex(({ start }) => start === this.focusedStart);
+    this.noteFocus(position >= 0 ? position : this.focusProg);
+  }
+
+  markup(): SafeMarkup {
+    const { model, menu } = this.parts;
+    const { station, stations } = model;
+    const isLeft = ['channels', 'playlists', 'filters'].some((area) => area === model.focusCol);
+    const facts = [station && stationTitle(station)];
+    if (this.shown.length > 0) facts.push(translatePlural('epg.programCount', this.shown.length));
+    const digits = String(channelStore.channels.length).length;
+    return html`<div class="epg epg-list" data-key="epg-list" style="--rows-fade:${ROWS_FADE}px;--number-digits:${digits}">
+      <div class="epg-list-side ${isLeft ? 'pane-focused' : ''}" data-key="epg-list-side">
+        ${playlistTabsMarkup(model)}
+        ${filterBarMarkup(model, menu)}
+        <div class="epg-list-count" data-key="epg-list-count">${translatePlural('channel.count', stations.length)}</div>
+        <div class="epg-channel-list" id="epg-channels" data-key="epg-channels">${
+          stations.length > 0
+            ? this.channels.markup()
+            : html`<p class="column-message">${model.selection.isSearching ? '' : translate('channel.empty')}</p>`
+        }</div>
+      </div>
+      <div class="epg-list-main" data-key="epg-list-main">
+        <div class="epg-list-bar" data-key="epg-list-bar">
+          ${dateListMarkup(model)}
+          ${reminderEntryMarkup(model)}
+          ${layoutToggleMarkup(model, 'list')}
+        </div>
+        ${outdatedMarkup()}
+        <div class="epg-list-heading" data-key="epg-list-heading">
+          <span class="epg-list-facts" dir="auto">${facts.join(' · ')}</span>
+          <span class="epg-legend is-past">${translate('epg.aired')}</span>
+          <span class="epg-legend is-future">${translate('epg.upcoming')}</span>
+        </div>
+        <div class="epg-programmes-pane ${model.hasFocus('programmes') ? 'pane-focused' : ''}"
+          id="epg-programmes" data-key="epg-programmes">${
+            this.shown.length > 0
+              ? this.programmes.markup()
+              : html`<p class="column-message">${translate('epg.noData')}</p>`
+          }</div>
+      </div>
+    </div>`;
+  }
+
+  private channelMarkup(station: ChannelVersionGroup, isSelected: boolean, place: SafeMarkup): SafeMarkup {
+    const { channel, globalIndex: index } = station.primary;
+    const hasFocus = isSelected && this.parts.model.hasFocus('channels');
+    return channelRow(
+      {
+        channel,
+        index,
+        name: stationTitle(station),
+        detail: nowOn(index)?.title,
+        isFavorite: isFavoriteStation(index),
+        states: `${isSelected ? 'selected' : ''} ${hasFocus ? 'focused' : ''}`,
+      },
+      html`data-key="${streamKey(channel)}" data-channel-idx="${index}" ${place}`,
+    );
+  }
+
+  private programmeItems() {
+    const { station } = this.parts.model;
+    const channel = station?.primary.channel;
+    const progress = channel ? catchupProgressOf(channel) : new Map<number, CatchupProgress>();
+    const now = Date.now();
+    return (position: number, place: SafeMarkup) => {
+      const programme = this.shown[position]!;
+      return this.programmeMarkup(programme, position, channel, progress.get(programme.start), now, place);
+    };
+  }
+
+  private programmeMarkup(
+    programme: Programme,
+    position: number,
+    channel: Channel | undefined,
+    progress: CatchupProgress | undefined,
+    now: number,
+    place: SafeMarkup,
+  ): SafeMarkup {
+    const { start, stop, title, description } = programme;
+    const state = stateOf(programme, now);
+    const hasFocus = position === this.focusProg && this.parts.model.hasFocus('programmes');
+    const isSet = channel !== undefined && reminderStore.has(streamKey(channel), start);
+    const isSeen = state === 'past' && channel && catchupAvailability.isAvailable(channel, start);
+    const elapsed = state === 'live' ? Math.round(programmeProgress(start, stop, now) * 100) : undefined;
+    return html`<div class="epg-programme-item state-${state} ${state === 'live' ? 'current' : ''} ${hasFocus ? 'focused' : ''}"
+      data-key="${start}" data-focusable ${place}>
+      <div class="epg-programme-when"><div class="epg-programme-start">${formatClock(start)}</div>
+        <div class="epg-programme-length">${state === 'past' ? raw(REPLAY_ICON) : null}${formatDuration(stop - start)}</div></div>
+      <div class="epg-programme-texts">
+        <div class="epg-programme-heading">
+          ${state === 'live' ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
+          <span class="epg-programme-title" dir="auto">${title}</span>
+          ${state === 'future' && channel ? raw(bellIcon(isSet)) : null}
+          ${isSeen && progress ? seenMarkup(progress) : null}
+        </div>
+        ${elapsed === undefined ? null : html`<div class="epg-progress"><div style="width:${elapsed}%"></div></div>`}
+        ${description && html`<p class="epg-programme-text" dir="auto">${truncateText(description, 200)}</p>`}
+      </div>
+    </div>`;
+  }
+
+  // The focus
+
+  private noteFocus(position: number): void {
+    this.focusProg = clamp(position, this.shown.length);
+    this.focusedStart = this.shown[this.focusProg]?.start ?? 0;
+  }
+
+  /** The programme on now, else the next one, else the last. */
+  private livePosition(): number {
+    const now = Date.now();
+    const next = this.shown.findIndex(({ stop }) => stop > now);
+    return next >= 0 ? next : this.shown.length - 1;
+  }
+
+  selectDay(position: number): void {
+    const { model } = this.parts;
+    model.selectedDay = clamp(position, model.days.length);
+  }
+
+  enter(): void {
+    this.parts.model.focusCol = 'programmes';
+    this.noteFocus(this.livePosition());
+  }
+
+  // Keys
+
+  handleAction(action: KeyAction): void {
+    const { model, handlers } = this.parts;
+    const { focusCol } = model;
+    if (action === 'green') {
+      this.selectDay(todayIndex(model.days));
+      this.showNow();
+    } else if (focusCol === 'channels') this.moveInChannels(action);
+    else if (focusCol === 'programmes') this.moveInProgrammes(action);
+    else if (action === 'up') this.goUp();
+    else if (focusCol === 'playlists') model.moveInTabs(action);
+    else if (focusCol === 'filters') this.moveInFilters(action);
+    else if (action === 'down') this.enter();
+    else if (focusCol === 'dates') this.moveInDays(action);
+    else if (action === 'left') model.focusCol = 'dates';
+    else if (action === 'right') model.focusCol = 'layout';
+    else if (action === 'select') handlers.onManageReminders();
+    // Within the programmes only the mark moves.
+    if (focusCol !== 'programmes' || model.focusCol !== 'programmes' || action === 'green')
+      handlers.onChange();
+  }
+
+  private moveInChannels(action: KeyAction): void {
+    const { model, menu, handlers } = this.parts;
+    const { position } = model;
+    if (action === 'up' && position <= 0) model.focusFilter('group');
+    else if (action === 'up') model.selectAt(position - 1);
+    else if (action === 'down') model.selectAt(position + 1);
+    else if (action === 'channel_up') model.selectAt(position - PAGE_ROWS);
+    else if (action === 'channel_down') model.selectAt(position + PAGE_ROWS);
+    else if (action === 'left') menu.open();
+    else if (action === 'right') this.enter();
+    else if (action === 'select') handlers.onPlayStation();
+  }
+
+  private moveInProgrammes(action: KeyAction): void {
+    const { model } = this.parts;
+    const { focusProg } = this;
+    if (action === 'up' && focusProg === 0) model.focusCol = 'dates';
+    else if (action === 'up') this.moveProgrammeFocus(focusProg - 1);
+    else if (action === 'down') this.moveProgrammeFocus(focusProg + 1);
+    else if (action === 'channel_up') this.moveProgrammeFocus(focusProg - PAGE_ROWS);
+    else if (action === 'channel_down') this.moveProgrammeFocus(focusProg + PAGE_ROWS);
+    else if (action === 'left') model.focusCol = 'channels';
+    else if (action === 'select') this.activateFocusedProgramme();
+  }
+
+  private moveInFilters(action: KeyAction): void {
+    const { model, menu, handlers } = this.parts;
+    const isGroup = model.filterFocus === 'group';
+    if (isGroup && (action === 'left' || action === 'select')) menu.open();
+    else if (action === 'select') handlers.onOpenSearch();
+    else if (action === 'left') model.filterFocus = 'group';
+    else if (action === 'right') model.filterFocus = 'search';
+    else if (action === 'down' && model.station) model.focusCol = 'channels';
+  }
+
+  private moveInDays(action: KeyAction): void {
+    const { model } = this.parts;
+    const { selectedDay, days } = model;
+    if (action === 'select') this.enter();
+    else if (action === 'left') this.selectDay(selectedDay - 1);
+    else if (action === 'right' && selectedDay < days.length - 1) this.selectDay(selectedDay + 1);
+    else if (action === 'right') model.focusCol = 'legend';
+  }
+
+  private moveProgrammeFocus(position: number): void {
+    this.programmes.focus(clamp(position, this.shown.length));
+  }
+
+  private activateFocusedProgramme(): void {
+    const { model, actions } = this.parts;
+    const programme = this.shown[this.focusProg];
+    if (model.station && programme) {
+      void actions.activateProgramme(model.station.primary.globalIndex, programme);
+    }
+  }
+
+  private goUp(): void {
+    const { model, handlers } = this.parts;
+    if (model.focusCol !== 'filters' || model.tabIds.length === 0) handlers.onRevealTabBar();
+    else model.focusTabs();
+  }
+
+  // The pointer
+
+  /** The first click on a station selects it, the second plays it. */
+  click(target: Element): void {
+    const { model, handlers } = this.parts;
+    const channel = target.closest<HTMLElement>('[data-channel-pos]');
+    const row = target.closest<HTMLElement>('[data-prog-idx]');
+    if (channel) {
+      const position = Number(channel.dataset.channelPos);
+      if (position === model.position && model.focusCol === 'channels') handlers.onPlayStation();
+      model.focusCol = 'channels';
+      model.selectAt(position);
+    } else if (row) {
+      model.focusCol = 'programmes';
+      this.noteFocus(Number(row.dataset.progIdx));
+      this.activateFocusedProgramme();
+    }
+  }
+
+  /** The pointer is on a programme now. */
+  hover(target: Element): void {
+    const row = target.closest<HTMLElement>('[data-prog-idx]');
+    if (!row) return;
+    const { model, handlers } = this.parts;
+    const hasPane = model.hasFocus('programmes');
+    model.focusCol = 'programmes';
+    model.isMarked = true;
+    this.programmeMark.focus(row);
+    if (!hasPane) handlers.onChange();
+  }
+}
+
+function seenMarkup({ completed, position, duration }: CatchupProgress): SafeMarkup {
+  if (completed) return html`<span class="epg-seen watched">${translate('epg.watched')}</span>`;
+  const percent = Math.max(0, Math.min(100, Math.round((position / duration) * 100)));
+  return html`<span class="epg-seen resume">${translate('common.resume')}</span>${
+    duration > 0
+      ? html`<span class="epg-progress epg-seen-part"><span style="width:${percent}%"></span></span>`
+      : null
+  }`;
+}

@@ -1,0 +1,40 @@
+/** The strip above the timeline: what is known of the programme with the focus. */
+
+import { translate } from '../../i18n/translate';
+import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
+import type { Programme } from '../../services/guide/guide-types';
+import { truncateText } from '../../services/guide/truncate-text';
+import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { stateOf } from './guide-model';
+
+const MINUTE = 60_000;
+
+export function timelineDetailMarkup(
+  station: ChannelVersionGroup | undefined,
+  programme: Programme | undefined,
+  now: number,
+): SafeMarkup {
+  if (!station) return html``;
+  const name = html`<span class="epg-detail-station" dir="auto">${stationTitle(station)}</span>`;
+  if (!programme) {
+    return html`<div class="epg-detail-main" data-key="none"><div class="epg-detail-facts">${name}</div>
+      <h2 class="epg-detail-title">${translate('epg.noData')}</h2></div>`;
+  }
+  const { start, stop, title, description } = programme;
+  const state = stateOf(programme, now);
+  const isLive = state === 'live';
+  const percent = Math.round(programmeProgress(start, stop, now) * 100);
+  const duration = formatDuration(isLive ? stop - now + MINUTE - 1 : stop - start);
+  // A new element for each programme: a title's direction isn't found anew when only its text changes.
+  return html`<div class="epg-detail-main" data-key="${start}">
+      <div class="epg-detail-facts">${name}
+        <span class="epg-detail-time state-${state}">${formatClock(start)}–${formatClock(stop)}</span>
+        ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
+        <span>${isLive ? translate('player.remaining', { duration }) : duration}</span>
+      </div>
+      <h2 class="epg-detail-title" dir="auto">${title}</h2>
+      ${isLive ? html`<div class="epg-progress"><div style="width:${percent}%"></div></div>` : null}
+    </div>
+    ${description && html`<p class="epg-detail-text" data-key="text:${start}" dir="auto">${truncateText(description, 300)}</p>`}`;
+}

@@ -1,0 +1,274 @@
+/** One row for each station, with its programmes side by side in time. The focus is a moment: it stays when rows change. */
+
+import { addGuideDays, startOfGuideDay } from '../../services/guide/guide-clock';
+import { query } from '../toolkit/elements';
+import { html, type SafeMarkup } from '../toolkit/html';
+import type { KeyAction } from '../toolkit/key-action';
+import type { WheelTurn } from '../toolkit/key-input';
+import type { LongList } from '../toolkit/long-list';
+import { morph } from '../toolkit/morph';
+import { WheelNotches, wheelDeltaPixels } from '../toolkit/wheel-notches';
+import {
+  dateListMarkup,
+  filterBarMarkup,
+  layoutToggleMarkup,
+  outdatedMarkup,
+  playlistTabsMarkup,
+  reminderEntryMarkup,
+} from './guide-controls';
+import type { GuideLayout, GuideParts } from './guide-layout';
+import { clamp } from './guide-model';
+import { timelineDetailMarkup } from './timeline-details';
+import { ROWS_FADE, TimelineGrid } from './timeline-grid';
+import {
+  alignToStep,
+  defaultWindowStart,
+  renderRange,
+  TIMELINE,
+  windowEnd,
+  windowStartFor,
+} from './timeline-window';
+
+const MINUTE = 60_000;
+const DAY = 86_400_000;
+const STEP = TIMELINE.STEP_MIN * MINUTE;
+const PAGE_ROWS = 10;
+
+export class TimelineLayout implements GuideLayout {
+  readonly lists: readonly LongList[];
+  private readonly grid: TimelineGrid;
+  private readonly wheel = new WheelNotches();
+  /** The next drawing puts window and focus at now. */
+  private isNowWanted = true;
+
+  constructor(private readonly parts: GuideParts) {
+    this.grid = new TimelineGrid(parts.container, parts.model);
+    this.lists = [this.grid.rows];
+  }
+
+  showNow(): void {
+    this.isNowWanted = true;
+  }
+
+  // Drawing
+
+  beforeDrawing(): void {
+    const { model, actions } = this.parts;
+    const { grid } = this;
+    if (model.focusCol === 'channels' || model.focusCol === 'programmes') model.focusCol = 'timeline';
+    if (model.focusCol === 'timeline' && !model.station) model.focusFilter('group');
+    if (this.isNowWanted) {
+      const now = Date.now();
+      this.setWindow(defaultWindowStart(now), now);
+      grid.origin = grid.tlStart;
+      this.isNowWanted = false;
+    }
+    this.followDay();
+    actions.loadArchiveAvailability(model.station?.primary.channel);
+    grid.beforeDrawing();
+  }
+
+  markup(): SafeMarkup {
+    const { model, menu } = this.parts;
+    return html`<div class="epg epg-timeline" data-key="epg-timeline" style="--rows-fade:${ROWS_FADE}px">
+      ${playlistTabsMarkup(model)}
+      <div class="epg-tl-bar" data-key="epg-tl-bar">
+        ${filterBarMarkup(model, menu)}
+        ${dateListMarkup(model)}
+        ${reminderEntryMarkup(model)}
+        ${layoutToggleMarkup(model, 'timeline')}
+      </div>
+      ${outdatedMarkup()}
+      <div class="epg-tl-detail" data-key="epg-tl-detail">${this.detailMarkup()}</div>
+      ${this.grid.markup()}
+    </div>`;
+  }
+
+  afterDrawing(): void {
+    this.grid.rows.afterDrawing();
+  }
+
+  private detailMarkup(): SafeMarkup {
+    return timelineDetailMarkup(this.parts.model.station, this.grid.focusedProgramme, Date.now());
+  }
+
+  /** After a move: the focus and what it says, without drawing the rest anew. */
+  private refocusTimeline(): void {
+    const { container, model, actions } = this.parts;
+    this.grid.markFocus();
+    const detail = query('.epg-tl-detail', container);
+    if (detail) morph(detail, this.detailMarkup());
+    actions.loadArchiveAvailability(model.station?.primary.channel);
+  }
+
+  /** The selected day is that of the focus; true when it has changed. */
+  private followDay(): boolean {
+    const { model } = this.parts;
+    const day = model.days.indexOf(startOfGuideDay(this.grid.tlTime));
+    if (day < 0 || day === model.selectedDay) return false;
+    model.selectedDay = day;
+    return true;
+  }
+
+  // The window and the focus in it
+
+  /** Both stay within the loaded days. */
+  private setWindow(start: number, time: number): void {
+    const { grid } = this;
+    const { days } = this.parts.model;
+    const thisStep = alignToStep(Date.now());
+    const earliest = days[0] ?? thisStep - DAY;
+    const end = days.length > 0 ? addGuideDays(days.at(-1)!, 1) : thisStep + DAY;
+    const latest = Math.max(earliest, end - windowEnd(0));
+    grid.tlStart = Math.max(earliest, Math.min(start, latest));
+    grid.tlTime = Math.max(grid.tlStart, Math.min(time, windowEnd(grid.tlStart) - MINUTE));
+  }
+
+  /** Moves the window, and draws as little as that needs. */
+  private moveWindow(start: number, time: number): void {
+    this.setWindow(start, time);
+    if (this.followDay() || !this.grid.slide()) this.parts.handlers.onChange();
+    else this.refocusTimeline();
+  }
+
+  private moveTimelineFocus(direction: -1 | 1): void {
+    const { grid } = this;
+    const { tlStart, tlTime, focusedProgramme: current } = grid;
+    const step = direction * STEP;
+    const reachesOn =
+      current && (direction > 0 ? current.stop > windowEnd(tlStart) : current.start < tlStart);
+    if (reachesOn) {
+      const last = current.stop - MINUTE;
+      const time = Math.max(current.start, Math.min(tlTime, last));
+      this.moveWindow(tlStart + step, Math.max(tlStart + step, Math.min(time + step, last)));
+      return;
+    }
+    const near = current ? grid.programmesBetween(tlStart - DAY, windowEnd(tlStart) + DAY) : [];
+    const neighbour = near[near.findIndex(({ start }) => start === current?.start) + direction];
+    if (!current || !neighbour) {
+      this.moveWindow(tlStart + step, tlTime + step);
+      return;
+    }
+    const next = windowStartFor(neighbour, tlStart);
+    this.moveWindow(next, Math.max(neighbour.start, next));
+  }
+
+  private moveTimelineRow(position: number): void {
+    const { model } = this.parts;
+    const target = clamp(position, model.stations.length);
+    if (target === model.position) return;
+    model.selectAt(target);
+    this.grid.rows.focus(target);
+    this.refocusTimeline();
+  }
+
+  selectDay(position: number): void {
+    const { model } = this.parts;
+    const day = model.days[position];
+    if (day === undefined) return;
+    const now = Date.now();
+    const current = this.grid.tlTime || now;
+    const time = day === startOfGuideDay(now) ? now : day + (current - startOfGuideDay(current));
+    model.selectedDay = position;
+    this.setWindow(defaultWindowStart(time), time);
+  }
+
+  // Keys
+
+  handleAction(action: KeyAction): void {
+    const { model, handlers } = this.parts;
+    const wasInRows = model.focusCol === 'timeline';
+    if (action === 'green') this.showNow();
+    else if (model.focusCol === 'timeline') this.moveInTimeline(action);
+    else if (action === 'up') this.goUp();
+    else if (model.focusCol === 'playlists') model.moveInTabs(action);
+    else if (action === 'down') this.enter();
+    else if (model.focusCol === 'filters') this.moveInFilters(action);
+    else if (model.focusCol === 'dates') this.moveInDays(action);
+    else if (action === 'left') model.focusCol = 'dates';
+    else if (action === 'right') model.focusCol = 'layout';
+    else if (action === 'select') handlers.onManageReminders();
+    if (!wasInRows || model.focusCol !== 'timeline' || action === 'green') handlers.onChange();
+  }
+
+  private moveInTimeline(action: KeyAction): void {
+    const { model, handlers } = this.parts;
+    const { position, station } = model;
+    if (action === 'up' && position <= 0) model.focusCol = 'dates';
+    else if (action === 'up') this.moveTimelineRow(position - 1);
+    else if (action === 'down') this.moveTimelineRow(position + 1);
+    else if (action === 'channel_up') this.moveTimelineRow(position - PAGE_ROWS);
+    else if (action === 'channel_down') this.moveTimelineRow(position + PAGE_ROWS);
+    else if (action === 'left') this.moveTimelineFocus(-1);
+    else if (action === 'right') this.moveTimelineFocus(1);
+    else if (action === 'select') {
+      const { focusedProgramme: programme } = this.grid;
+      if (station && programme) {
+        void this.parts.actions.activateProgramme(station.primary.globalIndex, programme);
+      } else {
+        handlers.onPlayStation();
+      }
+    }
+  }
+
+  private moveInFilters(action: KeyAction): void {
+    const { model, menu, handlers } = this.parts;
+    const isGroup = model.filterFocus === 'group';
+    if (action === 'left') model.filterFocus = 'group';
+    else if (action === 'right' && isGroup) model.filterFocus = 'search';
+    else if (action === 'right') model.focusCol = 'dates';
+    else if (action === 'select' && isGroup) menu.open();
+    else if (action === 'select') handlers.onOpenSearch();
+  }
+
+  private moveInDays(action: KeyAction): void {
+    const { model } = this.parts;
+    const { selectedDay, days } = model;
+    if (action === 'select') this.enter();
+    else if (action === 'left' && selectedDay > 0) this.selectDay(selectedDay - 1);
+    else if (action === 'left') model.focusFilter('search');
+    else if (action === 'right' && selectedDay < days.length - 1) this.selectDay(selectedDay + 1);
+    else if (action === 'right') model.focusCol = 'legend';
+  }
+
+  private goUp(): void {
+    const { model, handlers } = this.parts;
+    if (model.tabIds.length === 0 || model.focusCol === 'playlists') handlers.onRevealTabBar();
+    else model.focusTabs();
+  }
+
+  enter(): void {
+    const { model } = this.parts;
+    if (model.station) model.focusCol = 'timeline';
+  }
+
+  // The pointer
+
+  click(target: Element): void {
+    const { model, actions, handlers } = this.parts;
+    const { grid } = this;
+    const row = target.closest<HTMLElement>('[data-tl-pos]');
+    if (!row) return;
+    model.selectAt(Number(row.dataset.tlPos));
+    model.focusCol = 'timeline';
+    const { station } = model;
+    if (target.closest('[data-tl-channel]')) {
+      handlers.onPlayStation();
+      return;
+    }
+    const start = Number(target.closest<HTMLElement>('[data-tl-start]')?.dataset.tlStart);
+    const { from, to } = renderRange(grid.tlStart);
+    const programme = grid.programmesBetween(from, to).find((other) => other.start === start);
+    if (!station || !programme) return;
+    this.setWindow(grid.tlStart, start);
+    void actions.activateProgramme(station.primary.globalIndex, programme);
+  }
+
+  /** A swipe to the side moves the window; true when it was one. */
+  turnWheel({ deltaX, deltaY, deltaMode }: WheelTurn): boolean {
+    if (Math.abs(deltaX) <= Math.abs(deltaY)) return false;
+    const step = this.wheel.step(wheelDeltaPixels(deltaX, deltaMode, 1920), performance.now()) * STEP;
+    if (step !== 0) this.moveWindow(this.grid.tlStart + step, this.grid.tlTime + step);
+    return true;
+  }
+}

@@ -1,0 +1,84 @@
+/** The stretch of time that the timeline shows, and where programmes stand in it. Times in milliseconds. */
+
+import type { Programme } from '../../services/guide/guide-types';
+
+const MINUTE = 60_000;
+
+/** In minutes. */
+export const TIMELINE = {
+  WINDOW_MIN: 165,
+  /** A step of the window, and from one tick of the ruler to the next. */
+  STEP_MIN: 30,
+  /** Drawn beyond each edge, so that a gliding window finds its programmes there. */
+  MARGIN_MIN: 120,
+  /** Of a shorter rest of a programme no text can be read. */
+  NARROW_MIN: 7,
+} as const;
+
+/** Whole pixels keep the edges of all cells sharp. */
+export const MINUTE_WIDTH = 9;
+/** Between neighbours. */
+const CELL_GAP = 4;
+
+const STEP = TIMELINE.STEP_MIN * MINUTE;
+const WINDOW = TIMELINE.WINDOW_MIN * MINUTE;
+const MARGIN = TIMELINE.MARGIN_MIN * MINUTE;
+
+type Span = Pick<Programme, 'start' | 'stop'>;
+
+export function alignToStep(time: number): number {
+  return Math.floor(time / STEP) * STEP;
+}
+
+/** A moment is shown with the half hour before its own. */
+export function defaultWindowStart(time: number): number {
+  return alignToStep(time) - STEP;
+}
+
+export function windowEnd(start: number): number {
+  return start + WINDOW;
+}
+
+/** What is drawn for a window. */
+export function renderRange(start: number): { from: number; to: number } {
+  return { from: start - MARGIN, to: windowEnd(start) + MARGIN };
+}
+
+/** How far a time lies behind another on the screen, in pixels. */
+export function distanceOf(time: number, origin: number): number {
+  return Math.round(((time - origin) / MINUTE) * MINUTE_WIDTH);
+}
+
+export function cellBox({ start, stop }: Span, origin: number): { left: number; width: number } {
+  const left = distanceOf(start, origin);
+  return { left, width: Math.max(1, distanceOf(stop, origin) - left - CELL_GAP) };
+}
+
+/** The part of a programme before the window. */
+export function leadBeforeWindow({ start, stop }: Span, windowStart: number): number {
+  return Math.max(0, Math.min(windowStart, stop) - start);
+}
+
+export function isNarrowCell({ start, stop }: Span, windowStart: number): boolean {
+  return stop - Math.max(start, windowStart) < TIMELINE.NARROW_MIN * MINUTE;
+}
+
+/** Of programmes in order: the one on at a time, else the next one, else the last. */
+export function focusIndexAt(programmes: readonly Span[], time: number): number {
+  let low = 0;
+  let high = programmes.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (programmes[middle]!.start <= time) low = middle + 1;
+    else high = middle;
+  }
+  const isOn = low > 0 && programmes[low - 1]!.stop > time;
+  return isOn ? low - 1 : Math.min(low, programmes.length - 1);
+}
+
+/** Where the window has to start so that a neighbouring programme is in it. */
+export function windowStartFor({ start, stop }: Span, windowStart: number): number {
+  if (start >= windowEnd(windowStart) - STEP) return alignToStep(start) - STEP;
+  if (start >= windowStart) return windowStart;
+  return Math.min(alignToStep(start), Math.ceil((stop - WINDOW + STEP) / STEP) * STEP);
+}
