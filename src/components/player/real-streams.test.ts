@@ -1,10 +1,10 @@
 /** The whole player over real streams of the sample provider. */
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { channelHealth } from '../../services/health/channel-health';
 import { PlayerController } from './player-controller';
 import { channel, film, openPage, showChannels, video } from './player-test-kit';
-import { provider, setAnswer } from './stream/provider-for-tests';
 
 const PATIENCE = { timeout: 30_000, interval: 20 };
 

@@ -3,6 +3,7 @@ import '../../../css/main.css';
 import '../../../css/controls.css';
 import '../../../css/settings.css';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { provider } from '../../../tests/provider/in-pages';
 import { categoryPrefs, lockedOverrideIds } from '../../services/catalog/category-prefs';
 import { channelCustomization } from '../../services/channels/channel-customization';
 import { channelStore } from '../../services/channels/channel-store';
@@ -11,7 +12,6 @@ import { parentalLock } from '../../services/parental/parental-lock';
 import { newChannel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import { provider } from '../player/stream/provider-for-tests';
 import { formatBytes, usedShare } from './cache-usage';
 import { SettingsView } from './settings-view';
 

@@ -1,8 +1,8 @@
 import Hls from 'hls.js';
 import { test } from 'vitest';
 import { compare } from '../../../../tests/bench/compare';
+import { provider, setAnswer } from '../../../../tests/provider/in-pages';
 import { PlaybackPipeline } from './playback-pipeline';
-import { provider, setAnswer } from './provider-for-tests';
 
 /** Plays a stream on an element of its own until the first picture is there. */
 async function firstPicture(play: (video: HTMLVideoElement) => () => void): Promise<void> {

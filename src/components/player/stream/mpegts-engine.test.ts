@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { provider, setAnswer } from '../../../../tests/provider/in-pages';
 import { loadMpegtsLibrary, pacedLoader } from './mpegts-engine';
-import { provider, setAnswer } from './provider-for-tests';
 import { StreamConnection } from './stream-probe';
 
 vi.setConfig({ testTimeout: 50_000 });

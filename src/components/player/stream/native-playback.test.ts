@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { provider, setAnswer } from '../../../../tests/provider/in-pages';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import { NativePlayback } from './native-playback';
 import type { EngineLoad } from './playback-engine';
-import { provider, setAnswer } from './provider-for-tests';
 
 const MASTER = `#EXTM3U
 #EXT-X-MEDIA:TYPE=SUBTITLES,GROUP-ID="s",NAME="Deutsch",LANGUAGE="de",URI="subs/de.m3u8"

@@ -1,9 +1,9 @@
 /** Real streams of the sample provider on a real element. */
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { provider, readLog, setAnswer, strictProvider } from '../../../../tests/provider/in-pages';
 import { loadDashEngine } from './dash-engine';
 import { PlaybackPipeline } from './playback-pipeline';
-import { provider, readLog, setAnswer, strictProvider } from './provider-for-tests';
 
 const PATIENCE = { timeout: 30_000, interval: 50 };
 const KEY_ID = '0f1e2d3c4b5a69788796a5b4c3d2e1f0';
