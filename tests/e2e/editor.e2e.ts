@@ -31,6 +31,7 @@ test('one channel hidden, one renamed, one moved up twice, one in a new group: s
   await app.see('.hint-bar:has-text("Options")');
   await app.see('.channel-row.focused:has-text("One")');
   await app.press('green', 'down', 'blue');
+  await app.see('.channel-row .text-field');
   await app.type('Zwei');
   await app.press('ok', 'down', 'down', 'ok', 'ok', 'up', 'up', 'ok');
   await app.see('.channel-row.focused:has-text("Four")');
@@ -50,5 +51,32 @@ test('one channel hidden, one renamed, one moved up twice, one in a new group: s
   expect(await names(app)).toEqual(['Four', 'Zwei', 'Three', 'Five']);
   await app.page.locator('.group-row:has-text("Mine")').click();
   await expect.poll(() => names(app)).toEqual(['Five']);
+  expect(app.errors()).toEqual([]);
+});
+
+test('the mouse drags a channel to its new place, and opens nothing there', async () => {
+  const provider = await sampleProvider();
+  const { stored } = withPlaylist(`${provider.url}/many/10.m3u`);
+  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  await app.see('.channel-row');
+  const [first = '', second = '', third = ''] = await names(app);
+  await app.press('yellow');
+  await app.see('.hint-bar');
+  const { mouse } = app.page;
+  const x = 900;
+  const centre = async (position: number) => {
+    const box = await app.page.locator(`#view-channels [data-list-position="${position}"]`).boundingBox();
+    return box!.y + box!.height / 2;
+  };
+  await mouse.move(x, await centre(0));
+  await mouse.down();
+  await mouse.move(x, (await centre(2)) + 10, { steps: 20 });
+  await app.see('.channel-row.grabbed');
+  await mouse.up();
+  await expect.poll(() => app.page.locator('.grabbed').count()).toBe(0);
+  expect((await names(app)).slice(0, 3)).toEqual([second, third, first]);
+  expect(await app.page.locator('.action-menu').filter({ visible: true }).count()).toBe(0);
+  await mouse.click(x, await centre(1));
+  await app.see(`.action-menu:has-text("${third}")`);
   expect(app.errors()).toEqual([]);
 });

@@ -308,7 +308,7 @@ export class ChannelList implements AppView {
     const { onEpgMappingChanged } = this.handlers;
     return {
       onEpgMappingChanged,
-      render: () => this.render(),
+      render: () => (this.isEditing ? this.render() : void this.showChanges()), // stations may have to be built
       moveListFocus: (delta) => this.focus.moveInList(delta < 0 ? 'up' : 'down'),
       getCurrentGroup: () => selection.group,
       getCurrentPlaylist: () => selection.source,

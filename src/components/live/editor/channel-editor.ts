@@ -118,11 +118,10 @@ export class ChannelEditor implements ListEditor {
     this.favorites.end();
     this.grabbed = null;
     this.renaming = null;
-    this.redraw(editTargetForElement(this.navigator.focused)); // a station's row stands for the channel again
-    this.lastTarget = null;
-    if (!this.isChannelEditing) return;
+    const focused = editTargetForElement(this.navigator.focused);
     this.isChannelEditing = false;
     channelStore.setIncludeHidden(false);
+    this.redraw(focused); // a station's row stands for the channel again
   }
 
   enterFavoriteManagement(): void {

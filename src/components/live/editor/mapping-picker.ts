@@ -20,7 +20,9 @@ import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
 import { backHint } from './hint-bar';
 
 const ROW_HEIGHT = 72;
-const LIST_HEIGHT = 8 * ROW_HEIGHT;
+/** Of the row after the last one in sight: there are more. */
+const PEEK = ROW_HEIGHT / 2;
+const LIST_HEIGHT = 8 * ROW_HEIGHT + PEEK;
 /** Stands before the candidates. */
 const AUTOMATIC = 0;
 
@@ -58,6 +60,7 @@ export class MappingPicker implements FocusHolder {
     position: 'data-epg-position',
     pitch: ROW_HEIGHT,
     assumedSize: LIST_HEIGHT,
+    fade: PEEK,
     overscan: 3,
     count: () => this.candidates.length + 1,
     items: () => {
