@@ -65,8 +65,6 @@ export interface ViewEntry<View extends AppView = AppView> {
   onHidden?(): void;
   /** The viewer switched to another account while it shows. */
   onAccountChanged?(account: PlaylistSource): void;
-  /** A reminder is gone while it shows. */
-  onRemindersChanged?(): void;
   /** The questions of the first start were answered over it. */
   onSetupFinished?(): void;
 }

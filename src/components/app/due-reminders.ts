@@ -11,7 +11,7 @@ import type { App } from './app';
 const logger = createLogger('App');
 
 export class DueReminders {
-  constructor(private readonly app: Pick<App, 'views' | 'screens'>) {}
+  constructor(private readonly app: Pick<App, 'screens'>) {}
 
   /** Looks at the clock from now on, and when the page is seen again. */
   listen(): void {
@@ -39,19 +39,18 @@ export class DueReminders {
     const { reminderPrompt } = this.app.screens;
     const [due] = reminderPrompt.visible ? [] : reminderStore.dueNow();
     if (!due) return;
-    const { channelKey, startMs } = due;
+    const { channelKey, channelName, startMs } = due;
     const title = truncateText(due.title, CONFIG.REMINDER.TITLE_MAX);
-    const channel = truncateText(due.channelName, CONFIG.REMINDER.CHANNEL_MAX);
+    const channel = truncateText(channelName, CONFIG.REMINDER.CHANNEL_MAX);
     reminderPrompt.show(title, channel, {
       onConfirm: () => {
         reminderStore.remove(channelKey, startMs);
-        const index = reminderStore.resolveChannelIndex(channelKey);
+        const index = reminderStore.resolveChannelIndex(channelKey, channelName);
         if (index >= 0) this.app.screens.playChannel(index);
         this.showNextReminder();
       },
       onCancel: () => {
         reminderStore.remove(channelKey, startMs);
-        this.app.views.shown.onRemindersChanged?.();
         this.showNextReminder();
       },
     });

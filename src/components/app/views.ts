@@ -196,8 +196,13 @@ function settings(app: App): ViewEntry<SettingsView> {
 
 function reminders(app: App): ViewEntry<ReminderManager> {
   const container = pageElement('view-reminders');
-  const view = new ReminderManager(container);
   let origin: ViewName = 'settings';
+  const view = new ReminderManager(container, {
+    onBack() {
+      app.views.showView(origin);
+      app.views.shown.view.focusReminderEntry?.();
+    },
+  });
   return {
     view,
     container,
@@ -207,10 +212,5 @@ function reminders(app: App): ViewEntry<ReminderManager> {
       app.views.showView('reminders');
       view.open();
     },
-    back() {
-      app.views.showView(origin);
-      app.views.shown.view.focusReminderEntry?.();
-    },
-    onRemindersChanged: () => view.open(),
   };
 }

@@ -23,6 +23,7 @@ export class ReminderPrompt {
       message: translate('reminder.message', { channel, title }),
       confirmLabel: translate('reminder.watchNow'),
       cancelLabel: translate('common.cancel'),
+      startsOn: 'confirm',
       onConfirm: answers.onConfirm,
       onCancel: answers.onCancel,
     });

@@ -1,4 +1,4 @@
-/** A question with two answers; it opens on the harmless one. */
+/** A question with two answers; it opens on the harmless one, which mostly is to cancel. */
 
 import { closeBoxButton } from './close-box';
 import { html } from './html';
@@ -10,6 +10,7 @@ export interface ConfirmationOptions {
   message: string;
   confirmLabel: string;
   cancelLabel: string;
+  startsOn?: Answer;
   onConfirm: () => void;
   onCancel: () => void;
 }
@@ -35,7 +36,7 @@ export class ConfirmationPrompt {
 
   show(options: ConfirmationOptions): void {
     this.options = options;
-    this.focused = 'cancel';
+    this.focused = options.startsOn ?? 'cancel';
     const element = this.overlay.show();
     if (this.element !== element) {
       this.element = element;

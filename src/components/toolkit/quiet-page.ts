@@ -3,12 +3,16 @@
 import { html, raw, type SafeMarkup } from './html';
 import type { KeyAction } from './key-action';
 
-/** @param glyph one of the interface's glyphs */
-export function quietPage(glyph: string, title: string, text: string): SafeMarkup {
+/**
+ * @param glyph one of the interface's glyphs
+ * @param button what can be done there
+ */
+export function quietPage(glyph: string, title: string, text: string, button?: SafeMarkup): SafeMarkup {
   return html`<div class="quiet-page">
     <div class="quiet-page-glyph">${raw(glyph)}</div>
     <h1 class="quiet-page-title">${title}</h1>
     <p class="quiet-page-text">${text}</p>
+    ${button}
   </div>`;
 }
 
