@@ -12,6 +12,7 @@ import {
   dashSegment,
 } from './dash.ts';
 import { xmltv } from './guide.ts';
+import { heavyFilm } from './heavy-film.ts';
 import { FILMS, SERIES } from './library.ts';
 import { findStation, type Quality } from './line-up.ts';
 import { archiveStream, liveStream, SEGMENT_SECONDS, segmentBytes } from './live-media.ts';
@@ -180,7 +181,10 @@ function archive(id: string, ending: string, from: number, seconds: number, padd
       };
 }
 
-function film(_: RouteRequest, id = '', container = ''): Reply {
+function film({ url }: RouteRequest, id = '', container = ''): Reply {
+  // `?megabytes=75` makes a Matroska film as heavy as real ones, with 200 subtitle lines.
+  const megabytes = Number(url.searchParams.get('megabytes'));
+  if (megabytes) return { type: FILE_TYPES.mkv, body: heavyFilm(megabytes), stream: id };
   return { ...file(container === 'mkv' ? 'film.mkv' : 'film.mp4'), stream: id };
 }
 

@@ -45,11 +45,24 @@ export function waitForMediaReadsIdle(): Promise<void> {
   return new Promise((resolve) => idleListeners.push(resolve));
 }
 
-/** A reader whose every read waits for its own turn. */
+/**
+ * A reader whose every read waits for its own turn. When one fails, those that already wait behind it fail with it:
+ * a server that doesn't answer costs one time-out, not one for each read.
+ */
 export function queuedRangeReader(reader: RangeReader): RangeReader {
+  let failure: { error: unknown } | null = null;
   return {
     size: () => queueMediaRead(() => reader.size()),
-    read: (start, length) => queueMediaRead(() => reader.read(start, length)),
+    read(start, length) {
+      const earlier = failure;
+      return queueMediaRead(async () => {
+        if (failure !== null && failure !== earlier) throw failure.error;
+        return reader.read(start, length).catch((error: unknown) => {
+          failure = { error };
+          throw error;
+        });
+      });
+    },
   };
 }
 
