@@ -103,7 +103,9 @@ test('the focus follows a channel that is moved, hidden and renamed; what is hid
   await press('down', 'back');
   await vi.waitFor(() => expect([names(), focused()]).toEqual([['One', 'Two'], 'One']));
 
-  await press('yellow', 'up', 'blue');
+  await press('yellow');
+  expect([names(), focused()]).toEqual([['Drei', 'One', 'Two'], 'One']);
+  await press('up', 'blue');
   await type(' '); // the provider's name again
   expect(names()).toEqual(['Three', 'One', 'Two']);
   expect(onChannelSelect).not.toHaveBeenCalled();

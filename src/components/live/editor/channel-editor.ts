@@ -6,20 +6,20 @@
 import { translate } from '../../../i18n/translate';
 import { channelCustomization } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
-import { formatEpgOffset } from '../../../services/guide/guide-offset';
-import { type Channel, RECENTLY_WATCHED } from '../../../services/playlist/channel';
+import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import { streamKey } from '../../../services/sources/stream-keys';
 import type { LiveScope } from '../../../services/stations/channel-selection';
 import type { ChannelRow } from '../../channels/channel-row';
-import { ActionMenu, type MenuAction } from '../../toolkit/action-menu';
+import { ActionMenu } from '../../toolkit/action-menu';
 import { query } from '../../toolkit/elements';
-import { CLOCK_ICON, EDIT_ICON, EYE_OFF_ICON, UP_DOWN_ICON } from '../../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import { EDIT_ICON } from '../../toolkit/glyphs';
+import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 import { hideToast, showToast } from '../../toolkit/toast';
 import type { GroupRow } from '../group-rail';
 import type { ListEditor, ListEditorHooks } from '../list-editor';
+import { ChannelChoices, channelOf, type EditAction, showActions } from './channel-choices';
 import {
   type EditTarget,
   editTargetForElement,
@@ -31,25 +31,17 @@ import {
 import { FavoriteManagement } from './favorite-management';
 import { doneKeys, hintBar, keyButton, keyHint, OK_KEY, UP_DOWN_KEYS } from './hint-bar';
 import {
-  editGroupKeys,
   groupNameExists,
   groupTitle,
   isHidden,
   moveBeside,
-  moveToGroup,
   neighbourOf,
   rename,
   toggleHidden,
 } from './list-edits';
-import { MappingPicker } from './mapping-picker';
-import { bindNameField, focusNameField, NamePrompt, nameFieldIn, nameFieldMarkup } from './name-field';
-import { hasProgrammes, OffsetPicker, offsetDelta, totalOffset } from './offset-picker';
+import { bindNameField, focusNameField, nameFieldIn, nameFieldMarkup } from './name-field';
 import { PointerDrag } from './pointer-drag';
-
-/** An entry of the menu, and what it does. */
-interface EditAction extends MenuAction {
-  run(): void;
-}
+import { channelBadges, GRAB_MARK, hiddenMark } from './row-marks';
 
 export class ChannelEditor implements ListEditor {
   isChannelEditing = false;
@@ -62,19 +54,7 @@ export class ChannelEditor implements ListEditor {
   /** What the next drawing shall focus. */
   private refocused: EditTarget | null = null;
   private readonly menu = new ActionMenu();
-  private readonly namePrompt = new NamePrompt();
-  private readonly mappingPicker = new MappingPicker({
-    onChoose: (channelKey, id) => {
-      channelCustomization.setEpgChannel(channelKey, id);
-      this.hooks.onEpgMappingChanged();
-      this.redraw({ kind: 'channel', key: channelKey });
-    },
-  });
-  private readonly offsetPicker = new OffsetPicker({
-    onChange: () => this.hooks.render(),
-  });
-  /** Each takes every key while it is open. */
-  private readonly boxes = [this.menu, this.namePrompt, this.mappingPicker, this.offsetPicker];
+  private readonly choices: ChannelChoices;
   private readonly favorites: FavoriteManagement;
   private readonly drag: PointerDrag;
 
@@ -84,6 +64,10 @@ export class ChannelEditor implements ListEditor {
     private readonly hooks: ListEditorHooks,
   ) {
     this.favorites = new FavoriteManagement(navigator, hooks, { onDone: () => this.exitEditMode() });
+    this.choices = new ChannelChoices(this.menu, {
+      onChange: (key) => this.redraw({ kind: 'channel', key }),
+      onEpgMappingChanged: hooks.onEpgMappingChanged,
+    });
     this.drag = new PointerDrag(container, navigator, {
       canDrag: () => this.isChannelEditing && !this.renaming,
       onGrab: (target) => this.grab(target),
@@ -105,15 +89,16 @@ export class ChannelEditor implements ListEditor {
     hooks.setLocation(group, hooks.getCurrentPlaylist());
     this.favorites.end();
     this.isChannelEditing = true;
+    const target = this.focusedTarget; // from the button back to the row, too
     channelStore.setIncludeHidden(true);
-    this.refocused = this.focusedTarget; // from the button back to the row, too
-    hooks.render();
+    this.redraw(target);
     showToast(translate('channel.editModeOn'));
   }
 
   exitEditMode(): void {
     if (!this.isChannelEditing && !this.favorites.isOn) return;
-    for (const box of this.boxes) box.hide();
+    this.menu.hide();
+    this.choices.hide();
     hideToast(translate('channel.editModeOn'));
     this.favorites.end();
     this.grabbed = null;
@@ -133,13 +118,13 @@ export class ChannelEditor implements ListEditor {
   // Keys
 
   handleAction(action: KeyAction): boolean {
-    if (this.boxes.some((box) => box.handleAction(action))) return true;
+    if (this.menu.handleAction(action) || this.choices.handleAction(action)) return true;
     if (this.favorites.isOn) return this.favorites.handleAction(action);
     return this.isChannelEditing && this.handleEditAction(action);
   }
 
   handleBack(): boolean {
-    if (this.boxes.some((box) => box.handleAction('back'))) return true;
+    if (this.menu.handleAction('back') || this.choices.handleAction('back')) return true;
     if (this.renaming) this.endRenaming();
     else if (this.grabbed) this.drop();
     else if (this.favorites.isOn || this.isChannelEditing) this.exitEditMode();
@@ -202,7 +187,7 @@ export class ChannelEditor implements ListEditor {
     const actions = this.actionsFor(target, element.dataset.group ?? '');
     const channel = target.kind === 'channel' ? channelOf(target.key) : null;
     const title = channel?.name ?? query('.group-name', element)?.textContent?.trim() ?? '';
-    this.menu.show(title, actions, (id) => actions.find((action) => action.id === id)?.run());
+    showActions(this.menu, title, actions);
   }
 
   private actionsFor(target: EditTarget, group: string): EditAction[] {
@@ -252,11 +237,11 @@ export class ChannelEditor implements ListEditor {
         key: 'red',
         run: () => this.openGroupPicker(target),
       },
-      { id: 'epg', label: translate('channel.editEpg'), run: () => this.openEpgPicker(target) },
+      { id: 'epg', label: translate('channel.editEpg'), run: () => this.choices.openEpgPicker(target.key) },
       {
         id: 'offset',
         label: translate('settings.timeCorrection'),
-        run: () => this.openEpgOffsetPicker(target),
+        run: () => this.choices.openEpgOffsetPicker(target.key),
       },
     ];
   }
@@ -332,49 +317,10 @@ export class ChannelEditor implements ListEditor {
     this.redraw(renaming);
   }
 
-  // What is chosen for a channel
-
   private openGroupPicker(target: EditTarget | null): void {
     if (!this.canChange(target) || target.kind !== 'channel') return;
     if (this.grabbed) this.drop();
-    const choose = (group: string) => {
-      moveToGroup(target.key, group);
-      this.redraw(target);
-    };
-    const actions: EditAction[] = [
-      { id: 'source', label: translate('channel.editSourceGroup'), run: () => choose('') },
-      ...editGroupKeys().map((key) => ({
-        id: `group:${key}`,
-        label: groupTitle(key),
-        run: () => choose(key),
-      })),
-      { id: 'new', label: translate('channel.editNewGroup'), run: () => this.askForNewGroup(target, choose) },
-    ];
-    const title = translate('channel.editMoveToGroup');
-    this.menu.show(title, actions, (id) => actions.find((action) => action.id === id)?.run());
-  }
-
-  private askForNewGroup(target: EditTarget, choose: (group: string) => void): void {
-    this.namePrompt.show(translate('channel.editNewGroup'), translate('channel.editNewGroupName'), {
-      onName: (name) => {
-        const exists = groupNameExists(name);
-        if (exists) showToast(translate('channel.editGroupExists'));
-        else if (name.trim()) choose(name);
-        return !exists;
-      },
-      onCancel: () => this.openGroupPicker(target),
-    });
-  }
-
-  private openEpgPicker({ key }: EditTarget): void {
-    const channel = channelOf(key);
-    if (channel) this.mappingPicker.show(channel);
-  }
-
-  private openEpgOffsetPicker({ key }: EditTarget): void {
-    const channel = channelOf(key);
-    if (channel && hasProgrammes(channel)) this.offsetPicker.show(key);
-    else showToast(translate('channel.editEpgOffsetUnavailable'));
+    this.choices.openGroupPicker(target.key);
   }
 
   /** Categories are made of the provider's groups; there is nothing to rename or to move in them. */
@@ -469,27 +415,4 @@ export class ChannelEditor implements ListEditor {
     const manage = html`data-key="favorite:manage" data-favorite-manage`;
     return html`<div class="list-footer" data-key="list-footer">${keyButton(null, translate('channel.favoriteManage'), manage)}</div>`;
   }
-}
-
-const GRAB_MARK = html`<span class="grab-mark">${raw(UP_DOWN_ICON)}</span>`;
-
-function hiddenMark(): SafeMarkup {
-  return html`<span class="hidden-mark" role="img" aria-label="${translate('channel.editHidden')}">${raw(EYE_OFF_ICON)}</span>`;
-}
-
-/** What the viewer has changed about a channel. */
-function channelBadges(channel: Channel, isOut: boolean): (SafeMarkup | null)[] {
-  const badge = (text: string) => html`<span class="channel-badge">${text}</span>`;
-  const isMapped = Boolean(channelCustomization.overrideFor(streamKey(channel))?.epgChannelId);
-  return [
-    isOut ? badge(translate('channel.editHidden')) : null,
-    isMapped ? badge(translate('channel.editEpgMapped')) : null,
-    offsetDelta(channel)
-      ? html`<span class="channel-badge offset-badge" role="img" aria-label="${translate('settings.timeCorrection')}">${raw(CLOCK_ICON)}${formatEpgOffset(totalOffset(channel))}</span>`
-      : null,
-  ];
-}
-
-function channelOf(key: string): Channel | null {
-  return channelStore.getByIndex(channelStore.indexOfKey(key));
 }

@@ -18,7 +18,7 @@ import { backHint } from './hint-bar';
 const { OFFSET_STEP_MINUTES: STEP, OFFSET_MAX_MINUTES: MOST } = CONFIG.EPG;
 
 export interface OffsetPickerHandlers {
-  onChange(): void;
+  onChange(channelKey: string): void;
 }
 
 export class OffsetPicker {
@@ -72,7 +72,7 @@ export class OffsetPicker {
     const { channel } = this;
     if (channel) reminderStore.shiftChannel(this.channelKey, (delta ?? 0) - offsetDelta(channel));
     channelCustomization.setEpgOffsetDelta(this.channelKey, delta);
-    this.handlers.onChange();
+    this.handlers.onChange(this.channelKey);
     this.draw();
   }
 
