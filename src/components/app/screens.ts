@@ -68,29 +68,12 @@ export class Screens {
     onToggleFavorite: () => this.togglePlayingFavorite(),
   });
 
-  readonly sidebar = new Sidebar(pageElement('view-player'), {
-    getCurrentIndex: () => this.player.getCurrentIndex(),
-    getCurrentCatchupStart: () => this.player.getCurrentCatchupStart(),
+  readonly sidebar = new Sidebar(pageElement('view-player'), this.player, {
     onSelectChannel: (index, catchup, scope) => this.playChannel(index, catchup, scope),
-    onPlayingChange: this.player.onChange,
   });
 
-  readonly menu = new PlayerMenu(pageElement('view-player'), {
-    getCurrentChannel: () => this.player.getCurrentChannel(),
+  readonly menu = new PlayerMenu(pageElement('view-player'), this.player, {
     onAction: (colour) => this.onMenuAction(colour),
-    getAudioTracks: () => this.player.getAudioTracks(),
-    selectAudioTrack: (index) => this.player.selectAudioTrack(index),
-    getSubtitleTracks: () => this.player.getSubtitleTracks(),
-    selectSubtitleTrack: (index) => this.player.selectSubtitleTrack(index),
-    getSubtitleOffsetState: () => this.player.subtitleOffsetState(),
-    openSubtitleOffset: () => this.player.openSubtitleOffset(),
-    getSubtitleAppearance: () => this.player.subtitleAppearanceState(),
-    cycleSubtitleSize: () => this.player.cycleSubtitleSize(),
-    cycleSubtitleStyle: () => this.player.cycleSubtitleStyle(),
-    volume: { get: () => this.player.getVolume(), set: (level) => this.player.setVolume(level) },
-    aspect: { getLabel: () => this.player.aspectModeLabel(), cycle: () => this.player.cycleAspectMode() },
-    loadOnlineSubtitles: () => this.player.loadOnlineSubtitleChoices(),
-    onPlayingChange: this.player.onChange,
   });
 
   readonly tabBar = new TabBar({

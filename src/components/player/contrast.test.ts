@@ -13,7 +13,7 @@ import { dvrState } from './dvr-window';
 import { EpisodePanel } from './menu/episode-panel';
 import { PlayerMenu } from './menu/player-menu';
 import { PlayerOsd } from './osd/player-osd';
-import { channel, film } from './player-test-kit';
+import { channel, film, standInPlayer } from './player-test-kit';
 import { Sidebar } from './sidebar/sidebar';
 
 type Rgb = [red: number, green: number, blue: number];
@@ -85,32 +85,21 @@ beforeAll(async () => {
     onVolumeLevel() {},
     onMuteToggle() {},
   }).show();
-  const sidebar = new Sidebar(view, {
-    getCurrentIndex: () => 0,
-    getCurrentCatchupStart: () => null,
-    onSelectChannel() {},
-    onPlayingChange() {},
-  });
+  const sidebar = new Sidebar(view, standInPlayer({}), { onSelectChannel() {} });
   sidebar.show();
   sidebar.handleAction('left');
-  new PlayerMenu(view, {
+  const audio = [1, 2].map((index) => ({
+    index,
+    label: `${index}`,
+    lang: '',
+    active: index === 1,
+    available: true,
+  }));
+  const player = standInPlayer({
     getCurrentChannel: () => news,
-    onAction() {},
-    getAudioTracks: () =>
-      [1, 2].map((index) => ({ index, label: `${index}`, lang: '', active: index === 1, available: true })),
-    selectAudioTrack() {},
-    getSubtitleTracks: () => [],
-    selectSubtitleTrack: () => false,
-    getSubtitleOffsetState: () => ({ available: true, label: '0' }),
-    openSubtitleOffset() {},
-    getSubtitleAppearance: () => ({ size: 'medium', style: 'default' }),
-    cycleSubtitleSize() {},
-    cycleSubtitleStyle() {},
-    volume: { get: () => 1, set() {} },
-    aspect: { getLabel: () => 'Auto', cycle() {} },
-    loadOnlineSubtitles: async () => false,
-    onPlayingChange() {},
-  }).show();
+    tracks: { getAudioTracks: () => audio },
+  });
+  new PlayerMenu(view, player, { onAction() {} }).show();
   const episodes = new EpisodePanel(view, { onPlay() {}, onClose() {} });
   episodes.show([film('1', { searchMeta: { season: 1 } }), film('2')], '2');
   await Promise.all(document.getAnimations().map(({ finished }) => finished));

@@ -55,10 +55,8 @@ test('two dead versions are tried once each; the viewer can ask again', async ()
 test('a channel that breaks off comes back with its provider', async () => {
   vi.mocked(fetch).mockRejectedValue(new TypeError('Failed to fetch'));
   let isAway = false;
-  const { player, loader } = setUpPlayer({
-    channels: [channel('a')],
-    served: () => (isAway ? 'broken' : 60),
-  });
+  const [own, other] = [channel('a'), channel('b')];
+  const { player, loader } = setUpPlayer({ channels: [own], served: () => (isAway ? 'broken' : 60) });
   player.play(0);
   await playing();
   isAway = true;
@@ -66,8 +64,11 @@ test('a channel that breaks off comes back with its provider', async () => {
   await vi.advanceTimersByTimeAsync(18_000);
   expect(loader.loads).toHaveLength(2);
   isAway = false;
-  await vi.advanceTimersByTimeAsync(18_000);
-  expect(loader.loads).toHaveLength(3);
+  await vi.advanceTimersByTimeAsync(4000);
+  showChannels([other, own]); // while it waits, the channel gets another place
+  player.syncCurrentIndex();
+  await vi.advanceTimersByTimeAsync(14_000);
+  expect(loader.loads.map(({ url }) => url)).toEqual([own.url, own.url, own.url]);
   await playing();
 });
 

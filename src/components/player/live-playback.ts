@@ -11,17 +11,11 @@ import type { LiveScope } from '../../services/stations/channel-selection';
 import { StorageService } from '../../services/storage/storage-service';
 import type { TimeshiftCandidate } from '../../services/streams/catchup-urls';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
-import type { TrackController } from '../../services/subtitles/track-controller';
 import { restoreAvplay, suspendAvplay } from '../avplay-video/avplay-video';
 import { resolveStreamUrl, xtreamCatchupSources } from './catchup-address';
 import { steppedChannel } from './channel-step';
-import type { BufferingIndicator } from './osd/buffering-indicator';
-import type { PlayerMedia } from './player-media';
-import { isPausedByViewer, type Playback, type PlayerState, type Presentation } from './player-state';
-import type { PictureLayout } from './presentation';
-import type { ProgressKeeper } from './progress';
-import type { PlaybackPipeline } from './stream/playback-pipeline';
-import type { StallWatchdog, StartupWatchdog } from './watchdogs';
+import type { PlayerController } from './player-controller';
+import { isPausedByViewer, type PlayerState, type Presentation } from './player-state';
 
 const log = createLogger('Player');
 
@@ -30,29 +24,11 @@ const HAVE_PICTURE = 2;
 
 export type ShownPresentation = Exclude<Presentation, 'idle'>;
 
-export interface LivePlaybackContext {
-  readonly state: PlayerState;
-  readonly media: PlayerMedia;
-  readonly layout: PictureLayout;
-  readonly progress: ProgressKeeper;
-  readonly tracks: Pick<TrackController, 'suspend'>;
-  readonly pipeline: Pick<PlaybackPipeline, 'destroy' | 'isMpegtsActive'>;
-  readonly buffering: Pick<BufferingIndicator, 'clear'>;
-  readonly startupWatchdog: StartupWatchdog;
-  readonly stallWatchdog: StallWatchdog;
-  /** Saves and ends the playback before. */
-  beginPlayback(): Playback;
-  showView(): void;
-  hideView(): void;
-  /** Something else plays, or it stands elsewhere in the channel list. */
-  onChange(): void;
-}
-
 export class LivePlayback {
   /** The window was hidden while a channel played, which was taken down or paused for that time. */
   private wasPlayingBeforeHide = false;
 
-  constructor(private readonly context: LivePlaybackContext) {}
+  constructor(private readonly player: PlayerController) {}
 
   play(
     index: number,
@@ -78,7 +54,7 @@ export class LivePlayback {
   ): void {
     const { state } = this;
     if (!state.videoEl) return;
-    const playback = this.context.beginPlayback();
+    const playback = this.player.beginPlayback();
     log.info('play index', index, '|', channel.name, catchup ? '(catchup)' : '', presentation);
     state.currentChannel = channel;
     state.currentIndex = index;
@@ -92,12 +68,12 @@ export class LivePlayback {
       StorageService.setLastChannel(index);
     }
     StorageService.setLastChannelKey(streamKey(channel));
-    this.context.onChange();
+    this.player.noteChange();
 
     this.loadChannel();
-    this.context.layout.activate();
-    if (state.presentation === 'full') this.context.showView();
-    else this.context.hideView();
+    this.player.layout.activate();
+    if (state.presentation === 'full') this.player.showView();
+    else this.player.hideView();
   }
 
   /** Loads the address of the current channel or archive programme. */
@@ -107,7 +83,7 @@ export class LivePlayback {
     const sources = StorageService.getPlaylists();
     const url = resolveStreamUrl(currentChannel, catchupInfo, sources, playback.catchupSourceIndex);
     if (catchupInfo) log.debug('catchup URL:', redactStreamUrl(url));
-    this.context.media.loadStream(url, currentChannel.extras);
+    this.player.media.loadStream(url, currentChannel.extras);
   }
 
   catchupSources(): TimeshiftCandidate[] {
@@ -120,9 +96,9 @@ export class LivePlayback {
     const { state } = this;
     if (!state.currentChannel) return;
     log.info('catch-up ended — resuming live');
-    this.context.progress.saveCatchupProgress({ ended: true });
+    this.player.progress.saveCatchupProgress({ ended: true });
     state.catchupInfo = null;
-    this.context.media.recreateVideoEl();
+    this.player.media.recreateVideoEl();
     this.playResolved(state.currentChannel, state.currentIndex);
   }
 
@@ -147,9 +123,9 @@ export class LivePlayback {
     const { currentChannel, presentation } = state;
     if (!currentChannel || state.vod || this.retryFailed()) return;
     state.presentation = 'full';
-    if (presentation === 'mini') this.context.layout.animateMiniToFull();
-    else this.context.layout.applyPresentation();
-    this.context.showView();
+    if (presentation === 'mini') this.player.layout.animateMiniToFull();
+    else this.player.layout.applyPresentation();
+    this.player.showView();
   }
 
   /** The picture moves once the application has drawn the list with its preview slot. */
@@ -158,8 +134,8 @@ export class LivePlayback {
     if (!state.currentChannel || state.vod) return;
     state.presentation = 'mini';
     if (isPausedByViewer(state)) void state.videoEl?.play(); // the preview has no key for it
-    this.context.hideView();
-    this.context.layout.shrinkOnNextLayout();
+    this.player.hideView();
+    this.player.layout.shrinkOnNextLayout();
   }
 
   syncCurrentIndex(): void {
@@ -169,17 +145,13 @@ export class LivePlayback {
     // a list that was loaded anew holds the channel as another object
     state.currentIndex = index < 0 ? channelStore.indexOfKey(streamKey(state.currentChannel)) : index;
     if (state.currentIndex >= 0) state.currentIndexAnchor = state.currentIndex;
-    this.context.onChange();
-  }
-
-  getCurrentCatchupStart(): number | null {
-    const { catchupInfo } = this.state;
-    return catchupInfo && catchupInfo.start * 1000;
+    this.player.recovery.forgetTriedVersions();
+    this.player.noteChange();
   }
 
   /** Films only pause their helpers; a channel would go on using the provider's connection unseen. */
   suspend(): void {
-    const { state, startupWatchdog, buffering, media, progress, tracks, pipeline } = this.context;
+    const { state, startupWatchdog, buffering, media, progress, tracks, pipeline } = this.player;
     startupWatchdog.stop();
     buffering.clear();
     platform.setPlaying(false);
@@ -191,7 +163,7 @@ export class LivePlayback {
       state.videoEl.pause();
       return;
     }
-    this.context.stallWatchdog.stop();
+    this.player.stallWatchdog.stop();
     tracks.suspend();
     pipeline.destroy();
     media.recreateVideoEl();
@@ -201,7 +173,7 @@ export class LivePlayback {
     const { currentChannel, currentIndex, catchupInfo, presentation, playback, videoEl } = this.state;
     if (!videoEl) return;
     restoreAvplay(videoEl);
-    if (playback.startupPending && videoEl.readyState < HAVE_PICTURE) this.context.startupWatchdog.start();
+    if (playback.startupPending && videoEl.readyState < HAVE_PICTURE) this.player.startupWatchdog.start();
     if (!currentChannel || !this.wasPlayingBeforeHide) return;
     if (this.losesItsPlace()) {
       this.forgetSuspension();
@@ -224,10 +196,10 @@ export class LivePlayback {
 
   /** An archive over MPEG-TS can only be opened at its beginning. */
   private losesItsPlace(): boolean {
-    return this.state.catchupInfo !== null && this.context.pipeline.isMpegtsActive();
+    return this.state.catchupInfo !== null && this.player.pipeline.isMpegtsActive();
   }
 
   private get state(): PlayerState {
-    return this.context.state;
+    return this.player.state;
   }
 }

@@ -4,17 +4,10 @@ import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import { createLogger } from '../../services/log/logger';
 import { saveLiveResolution, saveStreamResolution } from '../../services/stations/stream-resolutions';
-import type { TrackController } from '../../services/subtitles/track-controller';
 import { avplayBufferingPercent } from '../avplay-video/avplay-video';
-import type { LiveMarks } from './live-marks';
 import { hasMediaSource, isGivenSource, mediaErrorText, mediaState } from './media-state';
-import type { BufferingIndicator } from './osd/buffering-indicator';
-import type { PlayerOsd } from './osd/player-osd';
-import type { PlaybackRecovery } from './playback-recovery';
+import type { PlayerController } from './player-controller';
 import { isLive, type PlayerState } from './player-state';
-import type { ProgressKeeper } from './progress';
-import type { Seeking } from './seeking';
-import type { StallWatchdog, StartupWatchdog } from './watchdogs';
 
 const log = createLogger('Player');
 
@@ -33,44 +26,16 @@ const BUFFERING_EVENTS = [
   'emptied',
 ] as const;
 
-export interface MediaEventContext {
-  readonly state: PlayerState;
-  readonly tracks: TrackController;
-  readonly osd: PlayerOsd;
-  readonly buffering: BufferingIndicator;
-  readonly startupWatchdog: StartupWatchdog;
-  readonly stallWatchdog: StallWatchdog;
-  readonly recovery: PlaybackRecovery;
-  readonly marks: LiveMarks;
-  readonly seeking: Seeking;
-  readonly progress: ProgressKeeper;
-  videoLabel(video: HTMLVideoElement): string;
-  refreshProgress(): void;
-  onEnded(): void;
-  onPauseChange(): void;
-}
-
 /** Listens until the signal: a replaced element has nothing more to say. */
 export function bindVideoEvents(
+  player: PlayerController,
   video: HTMLVideoElement,
-  context: MediaEventContext,
   signal: AbortSignal,
 ): void {
-  const {
-    state,
-    tracks,
-    osd,
-    buffering,
-    startupWatchdog,
-    stallWatchdog,
-    recovery,
-    marks,
-    seeking,
-    progress,
-  } = context;
+  const { state, tracks, osd, buffering, recovery, seeking, progress } = player;
   const on = (name: keyof HTMLVideoElementEventMap, handle: () => void) =>
     video.addEventListener(name, handle, { signal });
-  const describe = () => [context.videoLabel(video), mediaState(video)];
+  const describe = () => [player.pipeline.videoLabel(video), mediaState(video)];
   const redrawOsd = () => {
     if (osd.isVisible()) osd.render();
   };
@@ -81,7 +46,7 @@ export function bindVideoEvents(
     if (isGivenSource(video)) recovery.onError();
   });
   on('loadstart', () => {
-    if (hasMediaSource(video)) startupWatchdog.start();
+    if (hasMediaSource(video)) player.startupWatchdog.start();
   });
   for (const name of BUFFERING_EVENTS) {
     on(name, () => {
@@ -94,7 +59,7 @@ export function bindVideoEvents(
     log.info('loadedmetadata', ...describe(), size, '| pendingResume:', state.playback.pendingResumeSecs);
     savePictureSize(state, video);
     recovery.noteLength(video);
-    if (seekToResumePoint(state, video)) startupWatchdog.extend(CONFIG.PLAYER.RESUME_SEEK_TIMEOUT);
+    if (seekToResumePoint(state, video)) player.startupWatchdog.extend(CONFIG.PLAYER.RESUME_SEEK_TIMEOUT);
     tracks.applyNativeAudioSelection();
     tracks.applyNativeSubtitleSelection();
     redrawOsd();
@@ -124,20 +89,19 @@ export function bindVideoEvents(
   on('playing', () => {
     log.info('playing', ...describe());
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
-    startupWatchdog.stop();
-    if (isLive(state) && platform.media.stallWatchdog) stallWatchdog.start();
+    player.startupWatchdog.stop();
+    if (isLive(state) && platform.media.stallWatchdog) player.stallWatchdog.start();
     tracks.reapplyNativeSubtitleCompositor();
     recovery.noteSuccess();
-    marks.markTrackedLiveHealthy();
     seeking.endResync();
-    marks.confirmLiveHistory();
+    progress.confirmLiveHistory();
     if (osd.isVisible()) osd.resetTimer();
     platform.setPlaying(true);
   });
   on('waiting', () => {
     log.debug('waiting', ...describe());
     seeking.reconcileLiveDvrPosition();
-    marks.cancelLiveHistoryTimer();
+    progress.cancelLiveHistoryTimer();
   });
   on('stalled', () => log.debug('stalled event', ...describe()));
 
@@ -145,7 +109,7 @@ export function bindVideoEvents(
     if (state.vod && video.currentTime > 0) state.playback.vodPosition = video.currentTime;
     seeking.reconcileLiveDvrPosition();
     seeking.reconcilePendingSeek();
-    context.refreshProgress();
+    player.refreshProgress();
   });
   on('progress', () => seeking.reconcileLiveDvrPosition());
   on('durationchange', () => seeking.reconcileLiveDvrPosition());
@@ -154,18 +118,22 @@ export function bindVideoEvents(
     log.info('seeked', ...describe());
     seeking.reconcilePendingSeek(true);
     progress.saveCatchupProgress();
-    context.refreshProgress();
+    player.refreshProgress();
   });
   on('play', () => {
     state.playback.wasPaused = false;
-    context.onPauseChange();
+    player.noteChange();
   });
   on('pause', () => {
     if (!video.error && !video.ended) state.playback.wasPaused = true;
     progress.saveVodResume();
-    context.onPauseChange();
+    player.noteChange();
   });
-  on('ended', () => context.onEnded());
+  on('ended', () => {
+    if (state.vod) player.onDemand.onEnded(state.vod);
+    else if (state.catchupInfo) player.live.onCatchupEnded();
+    else if (!player.pipeline.isWholeFile()) recovery.onLiveClosed();
+  });
   for (const name of ['pause', 'ended', 'error', 'emptied'] as const) {
     on(name, () => platform.setPlaying(false));
   }

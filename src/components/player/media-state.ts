@@ -13,6 +13,10 @@ export function mediaErrorText({ error }: HTMLVideoElement): string {
   return `code=${error.code}${error.message ? ` message=${error.message}` : ''}`;
 }
 
+export function elementFields(video: HTMLVideoElement | null): string[] {
+  return video ? [mediaState(video), mediaErrorText(video)] : ['no video element'];
+}
+
 /** True while something is loaded or about to be. */
 export function hasMediaSource(video: HTMLVideoElement): boolean {
   return video.currentSrc !== '' || isGivenSource(video);

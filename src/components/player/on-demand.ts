@@ -9,35 +9,17 @@ import { waitForMediaReadsIdle } from '../../services/media/media-reads';
 import { type PreviewStripHandle, previewKey, startPreviewStrip } from '../../services/media/preview-strips';
 import { usageEvents } from '../../services/reporting/usage-events';
 import { StorageService } from '../../services/storage/storage-service';
+import { redactStreamUrl } from '../../services/streams/redact-stream-url';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import type { EpisodePanel } from './menu/episode-panel';
-import type { PlayerOsd } from './osd/player-osd';
-import type { Playback, PlayerState } from './player-state';
-import type { ProgressKeeper } from './progress';
+import { showToast } from '../toolkit/toast';
+import { elementFields } from './media-state';
+import type { PlayerController } from './player-controller';
 import { sleepTimer } from './sleep-timer';
+import { probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
 
 const log = createLogger('Player');
 
-const { NEXT_EPISODE_SECS, UP_NEXT_COUNTDOWN } = CONFIG.PLAYER;
-
-export interface OnDemandContext {
-  readonly state: PlayerState;
-  readonly progress: ProgressKeeper;
-  readonly osd: Pick<PlayerOsd, 'isVisible' | 'render' | 'hide'>;
-  readonly episodePanel: Pick<EpisodePanel, 'show' | 'hide'>;
-  /** Saves and ends the playback before. */
-  beginPlayback(): Playback;
-  /** Loads the file and attaches its subtitles. */
-  loadVod(item: VodPlayback): void;
-  /** Gives the picture the whole screen and shows the player's view. */
-  showFull(): void;
-  /** Shows the player's view without a picture. */
-  showView(): void;
-  recreateVideoEl(): void;
-  stop(): void;
-  /** Nothing else covers the player. */
-  canAutoRevealOsd(): boolean;
-}
+const { NEXT_EPISODE_SECS, UP_NEXT_COUNTDOWN, VOD_REOPEN_MIN_INTERVAL_MS } = CONFIG.PLAYER;
 
 export class OnDemand {
   readonly episodePrompt = new ConfirmationPrompt('episode-next-prompt');
@@ -48,16 +30,16 @@ export class OnDemand {
   private upNextTimer: ReturnType<typeof setInterval> | undefined;
   private nextPictures: PreviewStripHandle | null = null;
 
-  constructor(private readonly context: OnDemandContext) {}
+  constructor(private readonly player: PlayerController) {}
 
   playVod(item: VodPlayback): void {
-    const { state } = this.context;
+    const { state } = this.player;
     if (!state.videoEl) {
       log.warn('playVod ignored — no video element');
       return;
     }
     usageEvents.track('play_start', item.episodeQueue ? 'episode' : 'vod');
-    const playback = this.context.beginPlayback();
+    const playback = this.player.beginPlayback();
     log.info('playVod', item.title, '| resume', item.resumeSecs);
     state.currentChannel = null;
     state.currentIndex = -1;
@@ -66,20 +48,22 @@ export class OnDemand {
     state.vod = item;
     playback.pendingResumeSecs = Math.max(0, item.resumeSecs ?? 0);
     playback.vodPosition = playback.pendingResumeSecs;
-    this.context.loadVod(item);
+    this.player.media.loadVod(item);
     void this.readContainerFacts(item);
-    this.context.showFull();
+    state.presentation = 'full';
+    this.player.layout.activate();
+    this.player.showView();
   }
 
   exitVod(): void {
-    const onBack = this.context.state.vod?.onBack;
-    this.context.stop();
+    const onBack = this.player.state.vod?.onBack;
+    this.player.stop();
     onBack?.();
   }
 
   /** Ends everything of the title but its playback. */
   reset(): void {
-    this.context.episodePanel.hide();
+    this.player.episodePanel.hide();
     void this.whenNextPicturesStop();
     this.clearUpNextTimer();
     this.episodePrompt.hide();
@@ -87,16 +71,20 @@ export class OnDemand {
 
   /** Offers the next episode shortly before this one's end. */
   watchForEnd(): void {
-    const { vod, videoEl, playback } = this.context.state;
+    const { vod, videoEl, playback } = this.player.state;
     if (!vod?.episodeQueue?.length || !videoEl || playback.episodePromptDismissed) return;
     if (videoEl.seeking || videoEl.currentTime <= 0) return;
     const remaining = videoEl.duration - videoEl.currentTime;
     const isNearEnd = remaining >= 0 && remaining <= Math.min(NEXT_EPISODE_SECS, videoEl.duration / 10);
-    if (isNearEnd && this.context.canAutoRevealOsd()) this.showEpisodePrompt();
+    if (isNearEnd && this.player.canAutoRevealOsd()) this.showEpisodePrompt();
+  }
+
+  onError(item: VodPlayback): void {
+    if (!this.reopenVod(item)) this.leaveFailedVod(item);
   }
 
   onEnded(item: VodPlayback): void {
-    const { state, progress } = this.context;
+    const { state, progress } = this.player;
     const { accountId, kind, itemId, watchlistOwner } = item;
     const sleepsNow = sleepTimer.atEnd;
     if (sleepsNow) sleepTimer.titleEnded();
@@ -117,7 +105,7 @@ export class OnDemand {
     else if (item.episodeQueue?.length === 0 && watchlistOwner) {
       StorageService.removeWatchlist(accountId, watchlistOwner.kind, watchlistOwner.itemId);
     }
-    this.context.stop();
+    this.player.stop();
     const [nextFilm, ...rest] = item.watchlistQueue ?? [];
     if (kind === 'vod' && nextFilm && !sleepsNow) this.startNextItem(nextFilm, rest, item.onBack);
     else item.onBack?.();
@@ -125,7 +113,7 @@ export class OnDemand {
 
   /** The countdown's "play now", and its end. */
   playNextItem(): void {
-    const { vod } = this.context.state;
+    const { vod } = this.player.state;
     if (!vod || this.upNextSeconds <= 0) return;
     this.clearUpNextTimer();
     this.playVod(vod);
@@ -136,24 +124,24 @@ export class OnDemand {
   }
 
   hasEpisodeList(): boolean {
-    return (this.context.state.vod?.seriesEpisodes?.length ?? 0) > 1;
+    return (this.player.state.vod?.seriesEpisodes?.length ?? 0) > 1;
   }
 
   openEpisodePanel(): void {
-    const { vod } = this.context.state;
+    const { vod } = this.player.state;
     if (!vod?.seriesEpisodes) return;
-    this.context.osd.hide();
-    this.context.episodePanel.show(vod.seriesEpisodes, vod.itemId);
+    this.player.osd.hide();
+    this.player.episodePanel.show(vod.seriesEpisodes, vod.itemId);
   }
 
   playFromEpisodeList(episode: VodPlayback): void {
-    const { vod } = this.context.state;
-    this.context.episodePanel.hide();
+    const { vod } = this.player.state;
+    this.player.episodePanel.hide();
     const episodes = vod?.seriesEpisodes;
     if (!episodes || episode.itemId === vod.itemId) return;
     const position = episodes.findIndex(({ itemId }) => itemId === episode.itemId);
-    this.context.progress.saveVodResume();
-    this.context.recreateVideoEl();
+    this.player.progress.saveVodResume();
+    this.player.media.recreateVideoEl();
     this.playVod({
       ...episode,
       resumeSecs: StorageService.getResume(episode.accountId, 'episode', episode.itemId)?.position ?? 0,
@@ -163,8 +151,60 @@ export class OnDemand {
     });
   }
 
+  /** A film that broke while it played is opened again at its place, at most once a minute by itself. */
+  private reopenVod(item: VodPlayback): boolean {
+    const { videoEl, playback } = this.player.state;
+    if (!videoEl || !playback.vodStarted) return false;
+    const now = Date.now();
+    const viewerSeeked = playback.viewerSeekAt > playback.vodReopenedAt;
+    if (now - playback.vodReopenedAt < VOD_REOPEN_MIN_INTERVAL_MS && !viewerSeeked) return false;
+
+    playback.vodReopenedAt = now;
+    playback.vodStarted = false;
+    const isPaused = playback.wasPaused || (videoEl.paused && !videoEl.error);
+    const position = playback.pendingSeekTarget ?? (videoEl.currentTime || playback.vodPosition);
+    log.warn(
+      'VOD failed mid-play; reopening it',
+      'event=playback.vod.reopen',
+      this.player.playbackLabel(),
+      ...elementFields(videoEl),
+      `position=${position.toFixed(1)}`,
+    );
+    this.player.say(translate('player.reconnecting'));
+    this.player.pipeline.destroy();
+    this.player.media.renewElement();
+    playback.pendingResumeSecs = position;
+    playback.pendingSeekTarget = null;
+    playback.resubmittedSeekTarget = null;
+    this.player.media.loadVod(item, isPaused);
+    return true;
+  }
+
+  private leaveFailedVod(item: VodPlayback): void {
+    const { videoEl, playback } = this.player.state;
+    this.player.state.vod = null; // the last checkpoint stands; nothing is saved of the failed state
+    log.warn(
+      'VOD playback error',
+      'event=playback.vod.error',
+      this.player.playbackLabel(),
+      item.title,
+      ...elementFields(videoEl),
+      `started=${playback.vodStarted}`,
+      `url=${redactStreamUrl(item.url)}`,
+    );
+    this.player.stop();
+    item.onBack?.();
+    void probeStreamRefusal(item.url).then((refusal) => {
+      showToast(
+        refusal
+          ? translate(VOD_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status })
+          : translate('player.unableToPlay'),
+      );
+    });
+  }
+
   private showEpisodePrompt(): void {
-    const item = this.context.state.vod;
+    const item = this.player.state.vod;
     const next = item?.episodeQueue?.[0];
     if (!next || this.episodePrompt.visible) return;
     this.episodePrompt.show({
@@ -180,9 +220,9 @@ export class OnDemand {
   private async playNextEpisode(item: VodPlayback, next: VodPlayback): Promise<void> {
     // Its preview is read from the same provider; both at once may be one connection too many.
     if (this.nextPictures) await this.whenNextPicturesStop();
-    if (this.context.state.vod !== item) return;
-    this.context.stop();
-    this.context.recreateVideoEl();
+    if (this.player.state.vod !== item) return;
+    this.player.stop();
+    this.player.media.recreateVideoEl();
     this.playVod({
       ...next,
       resumeSecs: 0,
@@ -193,7 +233,7 @@ export class OnDemand {
   }
 
   private keepWatching(): void {
-    const { playback } = this.context.state;
+    const { playback } = this.player.state;
     playback.episodePromptDismissed = true;
     void this.whenNextPicturesStop();
     if (playback.episodeEnded) this.exitVod();
@@ -214,8 +254,8 @@ export class OnDemand {
   }
 
   private startNextItem(item: VodPlayback, rest: VodPlayback[], onBack: VodPlayback['onBack']): void {
-    const { state, osd } = this.context;
-    this.context.recreateVideoEl();
+    const { state, osd } = this.player;
+    this.player.media.recreateVideoEl();
     state.vod = {
       ...item,
       resumeSecs: 0,
@@ -225,7 +265,7 @@ export class OnDemand {
       onBack,
     };
     this.upNextSeconds = UP_NEXT_COUNTDOWN;
-    this.context.showView();
+    this.player.showView();
     this.upNextTimer = setInterval(() => {
       if (this.upNextSeconds <= 1) this.playNextItem();
       else {
@@ -244,8 +284,8 @@ export class OnDemand {
     this.vodInfo = null;
     const key = `${item.accountId}|media_probe|${item.kind}|${item.itemId}`;
     const facts = await probeMedia(item.url, key, { network: false });
-    if (!facts || this.context.state.vod !== item) return;
+    if (!facts || this.player.state.vod !== item) return;
     this.vodInfo = facts;
-    if (this.context.osd.isVisible()) this.context.osd.render();
+    if (this.player.osd.isVisible()) this.player.osd.render();
   }
 }

@@ -1,73 +1,43 @@
 /** What happens when a stream fails: reopening it, another address, another version, or a word to the viewer. */
 
-import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
-import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { versionIndexes } from '../../services/stations/stations';
-import type { TimeshiftCandidate } from '../../services/streams/catchup-urls';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
 import { urlExtension } from '../../services/streams/stream-type';
-import { showToast } from '../toolkit/toast';
-import type { LiveMarks } from './live-marks';
-import { mediaErrorText, mediaState, playedSeconds } from './media-state';
+import { elementFields, playedSeconds } from './media-state';
+import type { PlayerController } from './player-controller';
 import { isLive, type PlayerState } from './player-state';
-import {
-  LIVE_REFUSAL_MESSAGES,
-  probeStreamRefusal,
-  type RefusalInfo,
-  VOD_REFUSAL_MESSAGES,
-} from './stream-refusal';
+import { LIVE_REFUSAL_MESSAGES, probeStreamRefusal, type RefusalInfo } from './stream-refusal';
 import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
 
 const log = createLogger('Player');
 
-const { VOD_REOPEN_MIN_INTERVAL_MS } = CONFIG.PLAYER;
-
-/** A live stream that gave no picture for so long isn't slow any more. */
+/** A live stream without a picture after this time isn't slow but dead. */
 const LIVE_PATIENCE_MS = 45_000;
 /** Time to read why a channel failed before its next version starts. */
 const ADVANCE_DELAY_MS = 2000;
-/** A provider that keeps closing the connection is asked again so often, unless this much was played between. */
+/** At most this many reconnects in a row. Once a connection has lasted for `STEADY_SECS`, they are counted anew. */
 const MAX_RECONNECTS = 2;
 const STEADY_SECS = 10;
-/** A channel that played until its provider went away is looked for again so often, five minutes long. */
+/** A channel that played until its provider went away is tried again every 15 seconds, for five minutes. */
 const RETURN_CHECK_MS = 15_000;
 const MAX_RETURN_CHECKS = 20;
-
-export interface RecoveryContext {
-  readonly state: PlayerState;
-  readonly marks: Pick<LiveMarks, 'cancelLiveHistoryTimer' | 'markLiveUnavailable'>;
-  playbackLabel(): string;
-  /** One line for the viewer. */
-  say(text: string): void;
-  clearBuffering(): void;
-  destroyEngines(): void;
-  /** Puts a fresh media element where the old one was. */
-  renewElement(): void;
-  /** Loads the address of the current channel or archive programme. */
-  loadChannel(): void;
-  loadVod(item: VodPlayback, paused: boolean): void;
-  /** Plays another channel in the present presentation. */
-  play(index: number): void;
-  stop(): void;
-  keepCatchupPlace(): void;
-  /** The address forms of the current archive programme. */
-  catchupSources(): TimeshiftCandidate[];
-}
 
 export class PlaybackRecovery {
   /** Versions of the failing station that were played since one of them worked. */
   private readonly triedLiveVersions = new Set<number>();
   /** The playback that begins is one of recovery's own. */
   private isRestarting = false;
-  /** Since the viewer chose the channel: it has played, and has been looked for again so often. */
+  /** The channel has shown a picture since the viewer chose it. */
   private hasPlayed = false;
-  /** It has no end of its own, so that one means that the provider has closed it. */
+  /** It has no end of its own: when it ends, the provider has closed it. */
   private isEndless = false;
+  /** How often it was tried again since it went away. */
   private returnChecks = 0;
 
-  constructor(private readonly context: RecoveryContext) {}
+  constructor(private readonly player: PlayerController) {}
 
   /** A playback begins; one that recovery started itself belongs to the same chain of versions. */
   notePlayback(): void {
@@ -76,6 +46,11 @@ export class PlaybackRecovery {
     this.hasPlayed = false;
     this.isEndless = false;
     this.returnChecks = 0;
+  }
+
+  /** Other channels stand at the places of the versions that were tried. */
+  forgetTriedVersions(): void {
+    this.triedLiveVersions.clear();
   }
 
   /** A channel that was live and now has a length is over for the time being: only its last minutes are there. */
@@ -91,15 +66,16 @@ export class PlaybackRecovery {
     this.triedLiveVersions.clear();
     this.hasPlayed = true;
     if (playback.failure === 'handling') playback.failure = 'none';
+    this.markTrackedLiveHealthy();
   }
 
   onError(): void {
     const { vod, playback, presentation } = this.state;
     if (presentation === 'idle') return; // a stopped stream's last word
-    this.context.marks.cancelLiveHistoryTimer();
-    this.context.clearBuffering();
+    this.player.progress.cancelLiveHistoryTimer();
+    this.player.buffering.clear();
     if (vod) {
-      if (!this.reopenVod(vod)) this.leaveFailedVod(vod);
+      this.player.onDemand.onError(vod);
       return;
     }
     if (this.tryNextCatchupSource() || playback.failure !== 'none') return;
@@ -113,7 +89,7 @@ export class PlaybackRecovery {
     const deferred = reason === 'timeout' && !vod && elapsedMs < LIVE_PATIENCE_MS;
     const fields = [
       'event=playback.startup.failed',
-      this.context.playbackLabel(),
+      this.player.playbackLabel(),
       `reason=${reason}`,
       `handled=${deferred ? 'deferred' : 'error'}`,
       `elapsedMs=${elapsedMs}`,
@@ -138,7 +114,7 @@ export class PlaybackRecovery {
     log.warn(
       'Watchdog reloading a stalled stream',
       'event=playback.stall.reload',
-      this.context.playbackLabel(),
+      this.player.playbackLabel(),
       recoveryState(report),
     );
     this.reloadCurrentStream();
@@ -148,11 +124,11 @@ export class PlaybackRecovery {
     log.error(
       'Watchdog recovery exhausted',
       'event=playback.stall.exhausted',
-      this.context.playbackLabel(),
+      this.player.playbackLabel(),
       recoveryState(report),
     );
-    this.context.marks.markLiveUnavailable('stall_exhausted');
-    this.context.say(translate('player.streamError'));
+    this.markLiveUnavailable('stall_exhausted');
+    this.player.say(translate('player.streamError'));
     this.tryAnotherLiveVersion();
   }
 
@@ -170,67 +146,14 @@ export class PlaybackRecovery {
   }
 
   private get state(): PlayerState {
-    return this.context.state;
+    return this.player.state;
   }
 
   private reloadCurrentStream(): void {
     if (!this.state.currentChannel) return;
-    this.context.say(translate('player.reconnecting'));
-    this.context.renewElement();
-    this.context.loadChannel();
-  }
-
-  /** A film that broke while it played is opened again at its place, at most once a minute by itself. */
-  private reopenVod(item: VodPlayback): boolean {
-    const { videoEl, playback } = this.state;
-    if (!videoEl || !playback.vodStarted) return false;
-    const now = Date.now();
-    const viewerSeeked = playback.viewerSeekAt > playback.vodReopenedAt;
-    if (now - playback.vodReopenedAt < VOD_REOPEN_MIN_INTERVAL_MS && !viewerSeeked) return false;
-
-    playback.vodReopenedAt = now;
-    playback.vodStarted = false;
-    const isPaused = playback.wasPaused || (videoEl.paused && !videoEl.error);
-    const position = playback.pendingSeekTarget ?? (videoEl.currentTime || playback.vodPosition);
-    log.warn(
-      'VOD failed mid-play; reopening it',
-      'event=playback.vod.reopen',
-      this.context.playbackLabel(),
-      mediaState(videoEl),
-      mediaErrorText(videoEl),
-      `position=${position.toFixed(1)}`,
-    );
-    this.context.say(translate('player.reconnecting'));
-    this.context.destroyEngines();
-    this.context.renewElement();
-    playback.pendingResumeSecs = position;
-    playback.pendingSeekTarget = null;
-    playback.resubmittedSeekTarget = null;
-    this.context.loadVod(item, isPaused);
-    return true;
-  }
-
-  private leaveFailedVod(item: VodPlayback): void {
-    const { videoEl, playback } = this.state;
-    this.state.vod = null; // the last checkpoint stands; nothing is saved of the failed state
-    log.warn(
-      'VOD playback error',
-      'event=playback.vod.error',
-      this.context.playbackLabel(),
-      item.title,
-      ...elementFields(videoEl),
-      `started=${playback.vodStarted}`,
-      `url=${redactStreamUrl(item.url)}`,
-    );
-    this.context.stop();
-    item.onBack?.();
-    void probeStreamRefusal(item.url).then((refusal) => {
-      showToast(
-        refusal
-          ? translate(VOD_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status })
-          : translate('player.unableToPlay'),
-      );
-    });
+    this.player.say(translate('player.reconnecting'));
+    this.player.media.renewElement();
+    this.player.live.loadChannel();
   }
 
   /** Providers differ in where their archive answers; the next form is tried until one gave data. */
@@ -238,7 +161,7 @@ export class PlaybackRecovery {
     const { catchupInfo, currentChannel, videoEl, playback } = this.state;
     if (!catchupInfo || currentChannel?.catchup !== 'xtream' || playback.catchupVariantConfirmed)
       return false;
-    const sources = this.context.catchupSources();
+    const sources = this.player.live.catchupSources();
     const next = playback.catchupSourceIndex + 1;
     const candidate = sources[next];
     if (!candidate) {
@@ -259,11 +182,11 @@ export class PlaybackRecovery {
       `variant=${candidate.kind}`,
       `attempt=${next + 1}`,
       `total=${sources.length}`,
-      this.context.playbackLabel(),
+      this.player.playbackLabel(),
     );
-    this.context.say(translate('player.retryingCatchup'));
-    this.context.renewElement();
-    this.context.loadChannel();
+    this.player.say(translate('player.retryingCatchup'));
+    this.player.media.renewElement();
+    this.player.live.loadChannel();
     return true;
   }
 
@@ -271,24 +194,24 @@ export class PlaybackRecovery {
   private failChannel(): void {
     const { playback, videoEl, currentChannel } = this.state;
     playback.failure = 'handling';
-    this.context.keepCatchupPlace();
-    this.context.marks.markLiveUnavailable('playback_error');
+    this.player.progress.keepCatchupPlace();
+    this.markLiveUnavailable('playback_error');
     log.error(
       'Video playback error',
       'event=playback.video.error',
-      this.context.playbackLabel(),
+      this.player.playbackLabel(),
       ...elementFields(videoEl),
       '| channel:',
       currentChannel?.name,
       '| url:',
       redactStreamUrl(playback.url),
     );
-    this.context.say(translate('player.streamError'));
+    this.player.say(translate('player.streamError'));
     // It may have played on by itself meanwhile.
     const isHandling = () => !playback.over.aborted && playback.failure === 'handling';
     const probe = probeStreamRefusal(playback.url).then((refusal) => {
       if (refusal && isHandling()) {
-        this.context.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
+        this.player.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
       }
       return refusal;
     });
@@ -307,11 +230,11 @@ export class PlaybackRecovery {
       log.warn(
         'No other version of the channel to try',
         'event=playback.live.failed',
-        this.context.playbackLabel(),
+        this.player.playbackLabel(),
         `tried=${this.triedLiveVersions.size}`,
       );
       playback.failure = 'final';
-      this.context.destroyEngines(); // or they would go on asking the provider
+      this.player.pipeline.destroy(); // or they would go on asking the provider
       if (!refusal || refusal.kind === 'server') this.awaitReturn();
       return;
     }
@@ -321,7 +244,7 @@ export class PlaybackRecovery {
       `from=${currentIndex}`,
       `to=${target}`,
     );
-    this.context.say(translate('player.tryingVersion'));
+    this.player.say(translate('player.tryingVersion'));
     this.restart(target);
   }
 
@@ -339,14 +262,36 @@ export class PlaybackRecovery {
       const [chosen = this.state.currentIndex] = this.triedLiveVersions;
       this.triedLiveVersions.clear();
       this.restart(chosen);
-      this.context.say(translate('player.reconnecting'));
+      this.player.say(translate('player.reconnecting'));
     }, RETURN_CHECK_MS);
+  }
+
+  /** Once for each playback; a channel that never failed gets no record. */
+  private markTrackedLiveHealthy(): void {
+    const { playback, currentChannel } = this.state;
+    if (!isLive(this.state) || !currentChannel || playback.isHealthNoted) return;
+    playback.isHealthNoted = true;
+    const latencyMs = Math.max(0, Date.now() - playback.startedAt);
+    this.store(channelHealth.recordPlaybackSuccess(currentChannel, latencyMs));
+  }
+
+  private markLiveUnavailable(reason: 'playback_error' | 'stall_exhausted'): void {
+    const { currentChannel } = this.state;
+    if (!isLive(this.state) || !currentChannel) return;
+    this.state.playback.isHealthNoted = false;
+    this.store(channelHealth.recordPlaybackFailure(currentChannel, reason));
+  }
+
+  private store(record: Promise<unknown>): void {
+    record.catch((error: unknown) => {
+      log.error('Channel health playback update failed', 'event=channel.health.playback.write.failed', error);
+    });
   }
 
   private restart(index: number): void {
     this.isRestarting = true;
     try {
-      this.context.play(index);
+      this.player.play(index, undefined, undefined, this.player.isMini() ? 'mini' : 'full');
     } finally {
       this.isRestarting = false;
     }
@@ -359,8 +304,4 @@ function recoveryState({ probe, frozenMs, reloadCount, maxReloads }: StallReport
     `frozen=${frozenMs}ms reloads=${reloadCount}/${maxReloads} t=${currentTime.toFixed(3)}` +
     ` ready=${readyState} network=${networkState} paused=${paused} seeking=${seeking}`
   );
-}
-
-function elementFields(video: HTMLVideoElement | null): string[] {
-  return video ? [mediaState(video), mediaErrorText(video)] : ['no video element'];
 }

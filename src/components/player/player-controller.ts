@@ -1,41 +1,152 @@
-/** The one player: live channels, archive programmes, films and episodes on the page's one media element. */
+/**
+ * The one player: live channels, archive programmes, films and episodes on the page's one media element. It builds the
+ * parts that do the work, which reach each other through it.
+ */
 
+import { CONFIG } from '../../config/config';
+import { translate } from '../../i18n/translate';
+import { platform } from '../../platform/platform';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { Changes } from '../../services/changes';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import type { LiveScope } from '../../services/stations/channel-selection';
-import type { SubtitleSize, SubtitleStyle } from '../../services/storage/settings/player-settings';
-import type { TrackMenuEntry } from '../../services/subtitles/track-controller';
+import { TrackController } from '../../services/subtitles/track-controller';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import type { ShownPresentation } from './live-playback';
-import { handleAction, type PlayerKeysContext } from './player-keys';
-import { assemblePlayer, type PlayerHandlers, type PlayerParts, type StreamLoader } from './player-parts';
+import { showToast } from '../toolkit/toast';
+import { LivePlayback, type ShownPresentation } from './live-playback';
+import { mediaState } from './media-state';
+import { EpisodePanel } from './menu/episode-panel';
+import { OnDemand } from './on-demand';
+import { BufferingIndicator } from './osd/buffering-indicator';
+import { pressOsdButton } from './osd/osd-buttons';
+import { onFactsChange, osdSnapshot } from './osd/osd-snapshot';
+import { PlayerOsd } from './osd/player-osd';
+import { PlaybackRecovery } from './playback-recovery';
+import { handleAction } from './player-keys';
+import { PlayerMedia } from './player-media';
+import { newPlayerState, type Playback, type PlayerState, startPlaybackGeneration } from './player-state';
+import { PictureFormat, PictureLayout } from './presentation';
+import { ProgressKeeper } from './progress';
+import { Seeking } from './seeking';
 import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
+import { type StallProbe, StallWatchdog, StartupWatchdog } from './watchdogs';
 
 const log = createLogger('Player');
 
+const { PLAYER } = CONFIG;
+
+/** The stream loader as the player uses it. */
+export type StreamLoader = Pick<PlaybackPipeline, keyof PlaybackPipeline>;
+
+/** What the player asks of the application. */
+export interface PlayerHandlers {
+  /** The viewer leaves the player's view. */
+  onBack(): void;
+  /** Nothing else covers the player, so its display may come and go by itself. */
+  canAutoRevealOsd?(): boolean;
+  onOpenChannels?(): void;
+  onOpenGuide?(): void;
+  onOpenVersions?(channelIndex: number): void;
+  onOpenAudio?(): void;
+  onOpenSubtitles?(): void;
+  onToggleFavorite?(): void;
+}
+
 export class PlayerController {
-  private readonly parts: PlayerParts;
-  private readonly keys: PlayerKeysContext;
+  readonly state = newPlayerState();
+  readonly buffering = new BufferingIndicator(PLAYER.BUFFERING_DELAY_MS);
+  readonly layout = new PictureLayout(this.state, this.buffering);
+  readonly pictureFormat = new PictureFormat(this.state);
+  readonly progress = new ProgressKeeper(this.state);
+  readonly media = new PlayerMedia(this);
+  readonly live = new LivePlayback(this);
+  readonly onDemand = new OnDemand(this);
+  readonly seeking = new Seeking(this);
+  readonly recovery = new PlaybackRecovery(this);
+  readonly startupWatchdog = new StartupWatchdog({
+    probe: () => this.state.videoEl ?? { readyState: 0, networkState: 0 },
+    onFailure: (reason, probe, elapsedMs) => this.recovery.onStartupFailure(reason, probe, elapsedMs),
+    pollMs: PLAYER.STARTUP_POLL_MS,
+    timeoutMs: PLAYER.STARTUP_TIMEOUT,
+  });
+  readonly stallWatchdog = new StallWatchdog({
+    probe: () => stallProbe(this.state),
+    onReload: (report) => this.recovery.onStall(report),
+    onEscalate: (report) => this.recovery.onStallExhausted(report),
+    pollMs: PLAYER.STALL_POLL_MS,
+    freezeTicks: PLAYER.STALL_FREEZE_TICKS,
+    maxReloads: PLAYER.STALL_MAX_RELOADS,
+  });
+  readonly pipeline: StreamLoader;
+  readonly tracks: TrackController;
+  readonly osd: PlayerOsd;
+  readonly episodePanel: EpisodePanel;
+  private readonly changes = new Changes();
+  /** Tells when something else plays or it stands elsewhere, is paused or goes on, or has other tracks. */
+  readonly onChange = this.changes.onChange;
 
   constructor(
-    container: HTMLElement,
-    private readonly handlers: PlayerHandlers,
+    private readonly container: HTMLElement,
+    readonly handlers: PlayerHandlers,
     createPipeline = (callbacks: PipelineCallbacks): StreamLoader => new PlaybackPipeline(callbacks),
   ) {
-    this.parts = assemblePlayer(container, handlers, createPipeline);
-    this.keys = { ...this.parts, onBack: handlers.onBack };
-  }
-
-  /** Tells when something else plays or it stands elsewhere, is paused or goes on, or has other tracks. */
-  get onChange(): PlayerParts['onChange'] {
-    return this.parts.onChange;
+    const { state } = this;
+    this.pipeline = createPipeline({
+      playbackLabel: (loadToken) => this.playbackLabel(loadToken),
+      mediaState,
+      isCatchup: () => state.catchupInfo !== null,
+      onError: () => this.recovery.onError(),
+      onSoundMissing: () => showToast(translate('player.noSound')),
+      onAudioTracksUpdated: () => {
+        this.tracks.applyHlsAudioSelection();
+        this.noteChange();
+      },
+      onSubtitleTracksUpdated: () => {
+        this.tracks.applyHlsSubtitleSelection();
+        this.noteChange();
+      },
+      onManifest: (manifest) => {
+        state.playback.manifestVariants = manifest.variants;
+        this.tracks.applyManifest(manifest);
+      },
+      replaceElement: () => this.media.renewElement(),
+    });
+    const played = {
+      getVideoElement: () => state.videoEl,
+      getChannel: () => state.currentChannel,
+      getVod: () => state.vod,
+    };
+    this.tracks = new TrackController(this.pipeline, played, showToast);
+    this.osd = new PlayerOsd(container, {
+      onChange: (listener) => {
+        this.onChange(listener);
+        onFactsChange(listener);
+      },
+      getSnapshot: () => osdSnapshot(this),
+      canAutoReveal: () => this.canAutoRevealOsd() && !this.episodePanel.visible,
+      canSeek: () => this.seeking.canSeek(),
+      onSeekFraction: (fraction) => this.seeking.seekToFraction(fraction),
+      onPauseToggle: () => this.seeking.pauseToggle(),
+      onGoLive: () => this.seeking.goToLive(),
+      onResync: () => this.seeking.resyncAV(),
+      onPlayNext: () => this.onDemand.playNextItem(),
+      onCancelNext: () => this.onDemand.cancelNextItem(),
+      onButton: (id) => pressOsdButton(this, id),
+      onVolumeStep: (direction) => this.media.stepVolume(direction),
+      onVolumeLevel: (level) => this.media.setVolume(level),
+      onMuteToggle: () => this.media.toggleMute(),
+    });
+    this.episodePanel = new EpisodePanel(container, {
+      onPlay: (episode) => this.onDemand.playFromEpisodeList(episode),
+      onClose: () => this.episodePanel.hide(),
+    });
   }
 
   /** Adopts the page's media element, once at start-up. */
   init(video: HTMLVideoElement): void {
-    this.parts.media.init(video);
+    this.media.init(video);
     for (const name of ['visibilitychange', 'webkitvisibilitychange']) {
       document.addEventListener(name, ({ type }) => {
         log.debug('visibilitychange →', document.visibilityState);
@@ -46,6 +157,8 @@ export class PlayerController {
     }
   }
 
+  // Starting and ending
+
   /** An absent scope keeps the one in force; null clears it. A catch-up always plays full screen. */
   play(
     index: number,
@@ -53,23 +166,29 @@ export class PlayerController {
     scope?: LiveScope | null,
     presentation?: ShownPresentation,
   ): void {
-    this.parts.live.play(index, catchup, scope, presentation);
+    this.live.play(index, catchup, scope, presentation);
   }
 
   playVod(item: VodPlayback): void {
-    this.parts.onDemand.playVod(item);
+    this.onDemand.playVod(item);
   }
 
   /** Ends whatever plays. The channel stays known, so that a guide can open at it. */
   stop(): void {
-    this.parts.stop();
+    this.beginPlayback();
+    this.media.stop();
+    platform.setPlaying(false);
+    this.hideView();
+    this.state.presentation = 'idle';
+    this.state.vod = null;
+    this.noteChange();
   }
 
   /** The sleep timer's action. */
   stopForSleep(): void {
-    const { presentation, vod } = this.parts.state;
+    const { presentation, vod } = this.state;
     if (vod) {
-      this.parts.onDemand.exitVod();
+      this.onDemand.exitVod();
     } else if (presentation !== 'idle') {
       if (presentation === 'full') this.handlers.onBack();
       this.stop();
@@ -78,168 +197,172 @@ export class PlayerController {
 
   /** The window was hidden. */
   suspend(): void {
-    this.parts.live.suspend();
+    this.live.suspend();
   }
 
   resume(): void {
-    this.parts.live.resume();
+    this.live.resume();
   }
 
+  // The picture's place
+
   enterFullscreen(): void {
-    this.parts.live.enterFullscreen();
+    this.live.enterFullscreen();
   }
 
   /** Lays the picture out; called after every drawing that moves the preview slot. */
   applyPresentation(): void {
-    this.parts.layout.applyPresentation();
-  }
-
-  setLiveScope(scope: LiveScope | null): void {
-    this.parts.state.currentScope = scope;
-  }
-
-  /** Finds the playing channel again after the channel list changed. */
-  syncCurrentIndex(): void {
-    this.parts.live.syncCurrentIndex();
+    this.layout.applyPresentation();
   }
 
   isMini(): boolean {
-    return this.parts.state.presentation === 'mini';
+    return this.state.presentation === 'mini';
   }
 
   /** True for an archive programme too. */
   isFullscreenLive(): boolean {
-    const { presentation, currentChannel, vod } = this.parts.state;
+    const { presentation, currentChannel, vod } = this.state;
     return presentation === 'full' && currentChannel !== null && !vod;
   }
 
+  // What plays
+
   isVod(): boolean {
-    return this.parts.state.vod !== null;
+    return this.state.vod !== null;
+  }
+
+  setLiveScope(scope: LiveScope | null): void {
+    this.state.currentScope = scope;
+  }
+
+  /** Finds the playing channel again after the channel list changed. */
+  syncCurrentIndex(): void {
+    this.live.syncCurrentIndex();
   }
 
   /** -1 for none, also when the playing channel left the list. Kept by `stop`. */
   getCurrentIndex(): number {
-    return this.parts.state.currentIndex;
+    return this.state.currentIndex;
   }
 
   getCurrentChannel(): Channel | null {
-    return this.parts.state.currentChannel;
+    return this.state.currentChannel;
   }
 
   /** In ms since the epoch; null unless an archive programme plays. */
   getCurrentCatchupStart(): number | null {
-    return this.parts.live.getCurrentCatchupStart();
+    const { catchupInfo } = this.state;
+    return catchupInfo && catchupInfo.start * 1000;
   }
 
+  // Keys, and what lies over the picture
+
   handleAction(action: KeyAction, detail?: KeyDetail): void {
-    handleAction(this.keys, action, detail);
+    handleAction(this, action, detail);
   }
 
   get isEpisodePromptVisible(): boolean {
-    return this.parts.onDemand.episodePrompt.visible;
+    return this.onDemand.episodePrompt.visible;
   }
 
   /** The on-screen display is up and the position can move. */
   canSeek(): boolean {
-    return this.parts.seeking.canSeek();
+    return this.seeking.canSeek();
   }
 
   osdButtonsFocused(): boolean {
-    return this.parts.osd.buttonsFocused();
+    return this.osd.buttonsFocused();
   }
 
   showOSD(): void {
-    this.parts.osd.show();
+    this.osd.show();
   }
 
   hideOSD(): void {
-    this.parts.osd.hide();
-    this.parts.seeking.stopDvrPauseTick();
-  }
-
-  getVolume(): number {
-    return this.parts.media.getVolume();
-  }
-
-  setVolume(level: number): void {
-    this.parts.media.setVolume(level);
-  }
-
-  isMuted(): boolean {
-    return this.parts.state.videoEl?.muted ?? false;
-  }
-
-  toggleMute(): void {
-    this.parts.media.toggleMute();
-  }
-
-  aspectModeLabel(): string {
-    return this.parts.pictureFormat.aspectModeLabel();
-  }
-
-  cycleAspectMode(): void {
-    this.parts.pictureFormat.cycleAspectMode();
-  }
-
-  getAudioTracks(): TrackMenuEntry[] {
-    return this.parts.tracks.getAudioTracks();
-  }
-
-  selectAudioTrack(index: number): void {
-    this.parts.tracks.selectAudioTrack(index);
-  }
-
-  getSubtitleTracks(): TrackMenuEntry[] {
-    return this.parts.tracks.getSubtitleTracks();
-  }
-
-  /** True when the menu stays open. */
-  selectSubtitleTrack(index: number): boolean {
-    return this.parts.tracks.selectSubtitleTrack(index);
-  }
-
-  /** True when the subtitle list has changed. */
-  loadOnlineSubtitleChoices(): Promise<boolean> {
-    return this.parts.tracks.loadOnlineChoices();
+    this.osd.hide();
+    this.seeking.stopDvrPauseTick();
   }
 
   closeSubtitleSearch(): void {
-    this.parts.tracks.closeSubtitleSearch();
-  }
-
-  subtitleOffsetState(): { available: boolean; label: string } {
-    return this.parts.tracks.subtitleOffsetState();
-  }
-
-  setSubtitleOffset(seconds: number): void {
-    this.parts.tracks.setSubtitleOffset(seconds);
-  }
-
-  openSubtitleOffset(): void {
-    this.parts.tracks.openSubtitleOffset();
+    this.tracks.closeSubtitleSearch();
   }
 
   get subtitleOffsetOpen(): boolean {
-    return this.parts.tracks.subtitleOffsetOpen;
+    return this.tracks.subtitleOffsetOpen;
   }
 
   handleSubtitleOffsetAction(action: KeyAction): void {
-    this.parts.tracks.handleSubtitleOffsetAction(action);
+    this.tracks.handleSubtitleOffsetAction(action);
   }
 
   closeSubtitleOffset(): void {
-    this.parts.tracks.closeSubtitleOffset();
+    this.tracks.closeSubtitleOffset();
   }
 
-  subtitleAppearanceState(): { size: SubtitleSize; style: SubtitleStyle } {
-    return this.parts.tracks.subtitleAppearanceState();
+  // For the parts
+
+  noteChange(): void {
+    this.changes.tell();
   }
 
-  cycleSubtitleSize(): void {
-    this.parts.tracks.cycleSubtitleSize();
+  /** Nothing else covers the player. */
+  canAutoRevealOsd(): boolean {
+    return this.handlers.canAutoRevealOsd?.() ?? true;
   }
 
-  cycleSubtitleStyle(): void {
-    this.parts.tracks.cycleSubtitleStyle();
+  playbackLabel(loadToken = this.pipeline.currentLoadToken()): string {
+    return `session=${this.state.playback.generation} load=${loadToken}`;
   }
+
+  /** One line for the viewer. The preview has no room for the player's display. */
+  say(text: string): void {
+    if (this.isMini()) showToast(text);
+    else this.osd.updateMessage(text);
+  }
+
+  showView(): void {
+    this.osd.show();
+    this.container.classList.remove('hidden');
+  }
+
+  hideView(): void {
+    this.hideOSD();
+    this.container.classList.add('hidden');
+  }
+
+  /** Run on every move of the position. */
+  refreshProgress(): void {
+    if (!this.state.videoEl) return;
+    this.progress.checkpoint();
+    this.onDemand.watchForEnd();
+    this.osd.refreshProgress();
+  }
+
+  /** Saves and ends the playback before; the answer is the new one's record. */
+  beginPlayback(): Playback {
+    this.stallWatchdog.stop();
+    this.progress.saveVodResume();
+    this.progress.saveCatchupProgress();
+    this.onDemand.reset();
+    this.live.forgetSuspension();
+    this.recovery.notePlayback();
+    this.seeking.reset();
+    this.osd.clearFailedIcons();
+    return startPlaybackGeneration(this.state);
+  }
+}
+
+function stallProbe({ videoEl, playback }: PlayerState): StallProbe {
+  if (!videoEl) {
+    return { currentTime: 0, readyState: 0, networkState: 0, paused: true, seeking: false, starting: false };
+  }
+  const { currentTime, readyState, networkState, paused, seeking } = videoEl;
+  return {
+    currentTime,
+    readyState,
+    networkState,
+    paused,
+    seeking,
+    starting: playback.startupPending || playback.failure !== 'none',
+  };
 }

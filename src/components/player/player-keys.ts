@@ -2,47 +2,28 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import { createLogger } from '../../services/log/logger';
-import type { TrackController } from '../../services/subtitles/track-controller';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import type { LivePlayback } from './live-playback';
-import type { EpisodePanel } from './menu/episode-panel';
-import type { OnDemand } from './on-demand';
 import type { PlayerOsd } from './osd/player-osd';
-import type { PlayerMedia } from './player-media';
-import { isPausedByViewer, type PlayerState } from './player-state';
-import type { Seeking } from './seeking';
+import type { PlayerController } from './player-controller';
+import { isPausedByViewer } from './player-state';
 
 const log = createLogger('Player');
 
-export interface PlayerKeysContext {
-  readonly state: PlayerState;
-  readonly osd: PlayerOsd;
-  readonly media: Pick<PlayerMedia, 'stepVolume'>;
-  readonly seeking: Seeking;
-  readonly onDemand: OnDemand;
-  readonly episodePanel: Pick<EpisodePanel, 'visible' | 'handleAction'>;
-  readonly tracks: Pick<TrackController, 'handleAction'>;
-  readonly live: Pick<LivePlayback, 'play' | 'retryFailed' | 'channelUp' | 'channelDown' | 'shrinkToMini'>;
-  stop(): void;
-  /** The application leaves the player's view. */
-  onBack(): void;
-}
-
-export function handleAction(context: PlayerKeysContext, action: KeyAction, detail?: KeyDetail): void {
-  const { state, osd, seeking } = context;
+export function handleAction(player: PlayerController, action: KeyAction, detail?: KeyDetail): void {
+  const { state, osd, seeking } = player;
   if (action !== 'select') osd.clearPointer(); // only a select right after a move is meant for that place
   if (state.vod) {
-    handleVodAction(context, action);
+    handleVodAction(player, action);
     return;
   }
   if (osd.handleButtons(action)) return;
   switch (action) {
     case 'back':
     case 'stop':
-      leaveChannel(context, action);
+      leaveChannel(player, action);
       break;
     case 'select':
-      if (context.live.retryFailed() || isSeekAtPointer(osd)) break;
+      if (player.live.retryFailed() || isSeekAtPointer(osd)) break;
       if (seeking.canSeek() || isPausedByViewer(state)) seeking.pauseToggle();
       else osd.toggle();
       break;
@@ -52,7 +33,7 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       if (seeking.canSeek()) {
         seeking.seekPress(direction);
       } else {
-        context.media.stepVolume(direction);
+        player.media.stepVolume(direction);
         osd.show();
       }
       break;
@@ -63,14 +44,14 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       osd.show();
       break;
     case 'channel_up':
-      context.live.channelUp();
+      player.live.channelUp();
       break;
     case 'channel_down':
-      context.live.channelDown();
+      player.live.channelDown();
       break;
     case 'play':
     case 'pause':
-      if (!context.live.retryFailed()) playOrPause(context, action);
+      if (!player.live.retryFailed()) playOrPause(player, action);
       break;
     case 'rewind':
       seeking.goToOldest();
@@ -79,13 +60,13 @@ export function handleAction(context: PlayerKeysContext, action: KeyAction, deta
       seeking.goToLive();
       break;
     case 'number':
-      if (detail) playChannelNumber(context, detail.number);
+      if (detail) playChannelNumber(player, detail.number);
       break;
   }
 }
 
-function handleVodAction(context: PlayerKeysContext, action: KeyAction): void {
-  const { state, osd, seeking, onDemand, episodePanel, tracks } = context;
+function handleVodAction(player: PlayerController, action: KeyAction): void {
+  const { state, osd, seeking, onDemand, episodePanel, tracks } = player;
   if (episodePanel.visible) {
     episodePanel.handleAction(action === 'yellow' ? 'back' : action);
     if (action !== 'yellow') return;
@@ -130,27 +111,27 @@ function handleVodAction(context: PlayerKeysContext, action: KeyAction): void {
       break;
     case 'play':
     case 'pause':
-      playOrPause(context, action);
+      playOrPause(player, action);
       break;
   }
 }
 
 /** Back takes one step at a time: the display, then the full screen, where the channel goes on in the preview. */
-function leaveChannel(context: PlayerKeysContext, action: 'back' | 'stop'): void {
-  const { presentation, catchupInfo, currentChannel } = context.state;
+function leaveChannel(player: PlayerController, action: 'back' | 'stop'): void {
+  const { presentation, catchupInfo, currentChannel } = player.state;
   const isFull = presentation === 'full';
-  if (action === 'back' && isFull && context.osd.isVisible()) {
-    context.osd.hide();
+  if (action === 'back' && isFull && player.osd.isVisible()) {
+    player.osd.hide();
   } else if (isFull && currentChannel && !catchupInfo) {
-    context.live.shrinkToMini();
-    context.onBack();
+    player.live.shrinkToMini();
+    player.handlers.onBack();
   } else {
-    context.onBack();
-    context.stop();
+    player.handlers.onBack();
+    player.stop();
   }
 }
 
-function playOrPause({ state, seeking }: PlayerKeysContext, action: 'play' | 'pause'): void {
+function playOrPause({ state, seeking }: PlayerController, action: 'play' | 'pause'): void {
   if (state.videoEl && state.videoEl.paused === (action === 'play')) seeking.pauseToggle();
 }
 
@@ -159,7 +140,7 @@ function isSeekAtPointer(osd: PlayerOsd): boolean {
   return osd.seekAtPointer(x, y);
 }
 
-function playChannelNumber(context: PlayerKeysContext, number: number): void {
+function playChannelNumber(player: PlayerController, number: number): void {
   const index = number - 1;
   if (index < 0 || index >= channelStore.channels.length) {
     log.debug(
@@ -168,9 +149,9 @@ function playChannelNumber(context: PlayerKeysContext, number: number): void {
       `number=${number}`,
       'reason=out_of_range',
     );
-    context.osd.show();
+    player.osd.show();
     return;
   }
   log.debug('Channel number jump', 'event=key.number.accepted', `number=${number}`, `index=${index}`);
-  context.live.play(index, undefined, null);
+  player.live.play(index, undefined, null);
 }

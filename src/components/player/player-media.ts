@@ -2,43 +2,28 @@
 
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { StorageService } from '../../services/storage/storage-service';
-import type { TrackController } from '../../services/subtitles/track-controller';
+import { bindVideoEvents } from './media-events';
 import { dropSource, releaseStream } from './media-state';
-import type { BufferingIndicator } from './osd/buffering-indicator';
-import type { PlayerState } from './player-state';
-import type { PictureFormat, PictureLayout } from './presentation';
-import type { LoadOptions, PlaybackPipeline, StreamProperties } from './stream/playback-pipeline';
-import type { StartupWatchdog } from './watchdogs';
+import type { PlayerController } from './player-controller';
+import type { LoadOptions, StreamProperties } from './stream/playback-pipeline';
 
 const VOLUME_STEP = 0.05;
-
-export interface PlayerMediaContext {
-  readonly state: PlayerState;
-  readonly pipeline: Pick<PlaybackPipeline, 'setVideoElement' | 'load' | 'destroy'>;
-  readonly tracks: Pick<TrackController, 'resetForLoad' | 'attachVod' | 'stop'>;
-  readonly buffering: BufferingIndicator;
-  readonly startupWatchdog: Pick<StartupWatchdog, 'stop'>;
-  readonly layout: PictureLayout;
-  readonly pictureFormat: PictureFormat;
-  bindVideoEvents(video: HTMLVideoElement, signal: AbortSignal): void;
-  redrawOsd(): void;
-}
 
 export class PlayerMedia {
   /** Ends the listening to the present element. */
   private listening = new AbortController();
 
-  constructor(private readonly context: PlayerMediaContext) {}
+  constructor(private readonly player: PlayerController) {}
 
   init(video: HTMLVideoElement): void {
     video.volume = StorageService.getPlayerVolume();
     this.adopt(video);
-    this.context.buffering.attachAfter(video);
+    this.player.buffering.attachAfter(video);
   }
 
   /** Puts a fresh element in the old one's place, which lets go of its stream. It is drawn nowhere yet. */
   recreateVideoEl(): void {
-    const { videoEl: old } = this.context.state;
+    const { videoEl: old } = this.player.state;
     if (!old) return;
     this.listening.abort(); // what the old one still reports is no news of what plays next
     dropSource(old);
@@ -53,11 +38,11 @@ export class PlayerMedia {
   /** A fresh element that goes on where the old one was drawn. */
   renewElement(): void {
     this.recreateVideoEl();
-    this.context.layout.activate();
+    this.player.layout.activate();
   }
 
   loadStream(url: string, extras: StreamProperties | null, options: LoadOptions = {}): void {
-    const { state, pipeline, tracks, buffering, startupWatchdog, pictureFormat } = this.context;
+    const { state, pipeline, tracks, buffering, startupWatchdog, pictureFormat } = this.player;
     tracks.resetForLoad();
     state.playback.url = url;
     state.playback.manifestVariants = [];
@@ -72,12 +57,12 @@ export class PlayerMedia {
 
   loadVod(item: VodPlayback, paused = false): void {
     this.loadStream(item.url, null, { direct: true, paused });
-    this.context.tracks.attachVod(item);
+    this.player.tracks.attachVod(item);
   }
 
   /** Ends the stream; the element stays, drawn nowhere. */
   stop(): void {
-    const { state, pipeline, tracks, buffering, startupWatchdog, layout } = this.context;
+    const { state, pipeline, tracks, buffering, startupWatchdog, layout } = this.player;
     startupWatchdog.stop();
     buffering.clear();
     tracks.stop();
@@ -90,7 +75,7 @@ export class PlayerMedia {
   }
 
   getVolume(): number {
-    return this.context.state.videoEl?.volume ?? 1;
+    return this.player.state.videoEl?.volume ?? 1;
   }
 
   stepVolume(direction: 1 | -1): void {
@@ -98,33 +83,33 @@ export class PlayerMedia {
   }
 
   setVolume(level: number): void {
-    const { videoEl } = this.context.state;
+    const { videoEl } = this.player.state;
     if (!Number.isFinite(level)) return;
     const volume = Math.min(1, Math.max(0, level));
     if (videoEl) videoEl.volume = volume;
     StorageService.setPlayerVolume(volume);
-    this.context.redrawOsd();
+    this.player.noteChange();
   }
 
   toggleMute(): void {
-    const { videoEl } = this.context.state;
+    const { videoEl } = this.player.state;
     if (videoEl) videoEl.muted = !videoEl.muted;
-    this.context.redrawOsd();
+    this.player.noteChange();
   }
 
   /** A file that the element plays itself would play on, and keep its connection, until the next one is found. */
   private endDirectPlayback(): void {
-    const { videoEl } = this.context.state;
+    const { videoEl } = this.player.state;
     if (!videoEl?.hasAttribute('src') || videoEl.src.startsWith('blob:')) return;
     dropSource(videoEl);
     videoEl.load();
   }
 
   private adopt(video: HTMLVideoElement): void {
-    const { state, pipeline, pictureFormat } = this.context;
+    const { state, pipeline, pictureFormat } = this.player;
     state.videoEl = video;
     this.listening = new AbortController();
-    this.context.bindVideoEvents(video, this.listening.signal);
+    bindVideoEvents(this.player, video, this.listening.signal);
     pictureFormat.applyAspectMode();
     pipeline.setVideoElement(video);
   }

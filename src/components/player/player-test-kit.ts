@@ -4,8 +4,8 @@ import { vi } from 'vitest';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { channelStore } from '../../services/channels/channel-store';
 import { type Channel, newChannel } from '../../services/playlist/channel';
+import type { StreamLoader } from './player-controller';
 import { PlayerController } from './player-controller';
-import type { StreamLoader } from './player-parts';
 import type { LoadOptions, PipelineCallbacks } from './stream/playback-pipeline';
 
 const SAMPLE_RATE = 3000;
@@ -103,6 +103,28 @@ export function setUpPlayer({ channels = [], served = () => 60 }: PlayerSetup = 
   });
   player.init(document.querySelector('video')!);
   return { player, loader, onBack };
+}
+
+/** For the panels over the picture: a player that answers them without playing anything. */
+export function standInPlayer(answers: object): PlayerController {
+  const tracks = {
+    getAudioTracks: () => [],
+    getSubtitleTracks: () => [],
+    loadOnlineChoices: async () => false,
+    subtitleOffsetState: () => ({ available: true, label: '0' }),
+    subtitleAppearanceState: () => ({ size: 'medium', style: 'default' }),
+  };
+  const player = {
+    onChange() {},
+    getCurrentChannel: () => null,
+    getCurrentIndex: () => 0,
+    getCurrentCatchupStart: () => null,
+    media: { getVolume: () => 1 },
+    pictureFormat: { aspectModeLabel: () => 'Auto' },
+    ...answers,
+    tracks: { ...tracks, ...('tracks' in answers && (answers.tracks as object)) },
+  };
+  return player as unknown as PlayerController;
 }
 
 /** The player's elements as the page has them; the answer is its view. */

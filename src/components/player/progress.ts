@@ -8,7 +8,7 @@ import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { WatchHistoryEntry } from '../../services/storage/user-data-records';
 import { urlExtension } from '../../services/streams/stream-type';
-import { type PlayerState, shownPosition } from './player-state';
+import { isLive, type PlayerState, shownPosition } from './player-state';
 
 const { HISTORY_MIN_SECS, HISTORY_MIN_FRACTION } = CONFIG.XTREAM;
 const { CHECKPOINT_INTERVAL, FINISH_PAD, RESUME_MIN_SECS } = CONFIG.CATCHUP;
@@ -28,6 +28,26 @@ export class ProgressKeeper {
     playback.checkpointAt = now;
     if (vod) this.saveVodResume(false);
     else this.saveCatchupProgress();
+  }
+
+  /** Run whenever the stream starts to move: five seconds without a break make a channel a watched one. */
+  confirmLiveHistory(): void {
+    const { playback, currentChannel, videoEl } = this.state;
+    if (!isLive(this.state) || !currentChannel) return;
+    if (playback.isHistoryWritten || playback.historyTimer !== undefined) return;
+    playback.historyTimer = setTimeout(() => {
+      playback.historyTimer = undefined;
+      if (playback.over.aborted || this.state.videoEl !== videoEl || videoEl?.paused || !isLive(this.state))
+        return;
+      StorageService.touchRecentlyWatchedLive(streamKey(currentChannel));
+      playback.isHistoryWritten = true;
+    }, CONFIG.RECENTLY_WATCHED.LIVE_CONFIRM_MS);
+  }
+
+  cancelLiveHistoryTimer(): void {
+    const { playback } = this.state;
+    clearTimeout(playback.historyTimer);
+    playback.historyTimer = undefined;
   }
 
   saveVodResume(withHistory = true): void {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { PlayerController } from './player-controller';
 import { newPlayerState } from './player-state';
 import { film } from './player-test-kit';
 import { SeekAccelerator, Seeking } from './seeking';
@@ -58,11 +59,10 @@ function timeshift(window: [number, number], position: number, isMpegts = false)
   const seeking = new Seeking({
     state,
     osd,
-    isMpegtsActive: () => isMpegts,
-    liveStart: () => video.liveStart,
-    refreshProgress: () => {},
-    saveCatchupProgress: () => {},
-  });
+    pipeline: { isMpegtsActive: () => isMpegts, liveStart: () => video.liveStart },
+    progress: { saveCatchupProgress() {} },
+    refreshProgress() {},
+  } as unknown as PlayerController);
   return { video, state, seeking };
 }
 

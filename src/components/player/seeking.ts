@@ -7,7 +7,7 @@ import { finishPosition } from '../../services/catalog/playback-finished';
 import { createLogger } from '../../services/log/logger';
 import { StorageService } from '../../services/storage/storage-service';
 import { type DvrWindow, dvrWindow } from './dvr-window';
-import type { PlayerOsd } from './osd/player-osd';
+import type { PlayerController } from './player-controller';
 import { type PlayerState, shownPosition } from './player-state';
 
 const log = createLogger('Player');
@@ -54,17 +54,6 @@ export class SeekAccelerator {
   }
 }
 
-export interface SeekingContext {
-  readonly state: PlayerState;
-  readonly osd: Pick<PlayerOsd, 'isVisible' | 'show' | 'render' | 'resetTimer' | 'updateMessage'>;
-  /** The MPEG-TS engine plays: the element then offers positions whose data is gone for good. */
-  isMpegtsActive(): boolean;
-  /** The oldest position of a live stream that the provider still has; null when unknown. */
-  liveStart(): number | null;
-  refreshProgress(): void;
-  saveCatchupProgress(): void;
-}
-
 export class Seeking {
   private readonly seekAccelerator = new SeekAccelerator();
   /** Times in ms. */
@@ -78,7 +67,7 @@ export class Seeking {
   /** The key that acts now has been down for a while. */
   private isKeyHeld = false;
 
-  constructor(private readonly context: SeekingContext) {
+  constructor(private readonly player: PlayerController) {
     const noteKey = ({ repeat }: KeyboardEvent) => {
       this.isKeyHeld = repeat;
     };
@@ -97,7 +86,7 @@ export class Seeking {
   /** The on-screen display is up and the position can move. */
   canSeek(): boolean {
     const { videoEl, vod, catchupInfo } = this.state;
-    if (!videoEl || !this.context.osd.isVisible()) return false;
+    if (!videoEl || !this.player.osd.isVisible()) return false;
     return vod || catchupInfo ? hasLength(videoEl) : this.liveDvrWindow() !== null;
   }
 
@@ -105,8 +94,8 @@ export class Seeking {
   liveDvrWindow(): DvrWindow | null {
     const { videoEl, vod, catchupInfo } = this.state;
     if (!videoEl || vod || catchupInfo) return null;
-    const ranges = this.context.isMpegtsActive() ? videoEl.buffered : videoEl.seekable;
-    return dvrWindow(ranges, videoEl.duration, DVR_MIN_WINDOW, this.context.liveStart() ?? 0);
+    const ranges = this.player.pipeline.isMpegtsActive() ? videoEl.buffered : videoEl.seekable;
+    return dvrWindow(ranges, videoEl.duration, DVR_MIN_WINDOW, this.player.pipeline.liveStart() ?? 0);
   }
 
   /** A key press, or the repeat of a held one; presses in a row go further and further. */
@@ -149,7 +138,7 @@ export class Seeking {
       this.holdScrubPreview(now);
     }
     this.keepOsdShown();
-    this.context.refreshProgress();
+    this.player.refreshProgress();
   }
 
   goToLive(): void {
@@ -215,7 +204,7 @@ export class Seeking {
       this.stopDvrPauseTick();
     } else {
       videoEl.pause();
-      if (catchupInfo) this.context.saveCatchupProgress();
+      if (catchupInfo) this.player.progress.saveCatchupProgress();
       else if (!vod && this.liveDvrWindow()) this.startDvrPauseTick();
     }
     this.redrawOsd();
@@ -234,7 +223,7 @@ export class Seeking {
     const from = videoEl.currentTime;
     const target = Math.max(0, from - RESYNC_SEEK_BACK);
     log.info('A/V resync — seek', from.toFixed(2), '→', target.toFixed(2));
-    this.context.osd.updateMessage(translate('player.resyncing'));
+    this.player.osd.updateMessage(translate('player.resyncing'));
     videoEl.currentTime = target;
     this.resyncTimer = setTimeout(() => this.endResync(), RESYNC_TIMEOUT);
   }
@@ -243,7 +232,7 @@ export class Seeking {
     if (this.resyncTimer === undefined) return;
     clearTimeout(this.resyncTimer);
     this.resyncTimer = undefined;
-    if (this.context.osd.isVisible()) this.context.osd.render();
+    if (this.player.osd.isVisible()) this.player.osd.render();
   }
 
   /** Where a held key stops, so that nobody loses a place by it. */
@@ -256,7 +245,7 @@ export class Seeking {
   }
 
   private get state(): PlayerState {
-    return this.context.state;
+    return this.player.state;
   }
 
   /** The nearest position that can be asked for, or null where none can. */
@@ -269,7 +258,7 @@ export class Seeking {
     if (!hasLength(video)) return null;
     let [earliest, latest] = [0, video.duration];
     const { buffered } = video;
-    if (this.context.isMpegtsActive() && buffered.length > 0) {
+    if (this.player.pipeline.isMpegtsActive() && buffered.length > 0) {
       earliest = buffered.start(buffered.length - 1);
       latest = buffered.end(buffered.length - 1) - BUFFER_END_PAD_SECS;
     }
@@ -280,7 +269,7 @@ export class Seeking {
     this.scrubPreviewUntil = now + SCRUB_PREVIEW_MS;
     clearTimeout(this.scrubPreviewTimer);
     this.scrubPreviewTimer = setTimeout(() => {
-      if (this.context.osd.isVisible()) this.context.osd.render();
+      if (this.player.osd.isVisible()) this.player.osd.render();
     }, SCRUB_PREVIEW_MS);
   }
 
@@ -288,19 +277,19 @@ export class Seeking {
   private startDvrPauseTick(): void {
     this.stopDvrPauseTick();
     this.dvrPauseTick = setInterval(() => {
-      const isPausedInView = this.context.osd.isVisible() && this.state.videoEl?.paused;
-      if (isPausedInView && this.liveDvrWindow()) this.context.refreshProgress();
+      const isPausedInView = this.player.osd.isVisible() && this.state.videoEl?.paused;
+      if (isPausedInView && this.liveDvrWindow()) this.player.refreshProgress();
       else this.stopDvrPauseTick();
     }, DVR_TICK_MS);
   }
 
   private keepOsdShown(): void {
-    if (this.context.osd.isVisible()) this.context.osd.resetTimer();
-    else this.context.osd.show();
+    if (this.player.osd.isVisible()) this.player.osd.resetTimer();
+    else this.player.osd.show();
   }
 
   private redrawOsd(): void {
-    if (this.context.osd.isVisible()) this.context.osd.render();
+    if (this.player.osd.isVisible()) this.player.osd.render();
     this.keepOsdShown();
   }
 }

@@ -20,7 +20,7 @@ import {
 } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ColourKey } from '../../toolkit/key-action';
-import type { PlayerMenuCallbacks } from './player-menu';
+import type { PlayerController } from '../player-controller';
 
 export type MenuMode = 'main' | 'audio' | 'subtitles';
 
@@ -72,21 +72,21 @@ const STYLE_LABELS: Readonly<Record<SubtitleStyle, MessageKey>> = {
   yellow: 'subtitle.styleYellow',
 };
 
-export function menuRows(mode: MenuMode, menu: PlayerMenuCallbacks): MenuRow[] {
-  if (mode === 'audio') return audioRows(menu);
-  return mode === 'subtitles' ? subtitleRows(menu) : mainRows(menu);
+export function menuRows(mode: MenuMode, player: PlayerController): MenuRow[] {
+  if (mode === 'audio') return audioRows(player);
+  return mode === 'subtitles' ? subtitleRows(player) : mainRows(player);
 }
 
-function mainRows(menu: PlayerMenuCallbacks): MenuRow[] {
-  const audio = menu.getAudioTracks();
-  const subtitles = menu.getSubtitleTracks();
-  const rows: MenuRow[] = menu.getCurrentChannel()
+function mainRows(player: PlayerController): MenuRow[] {
+  const audio = player.tracks.getAudioTracks();
+  const subtitles = player.tracks.getSubtitleTracks();
+  const rows: MenuRow[] = player.getCurrentChannel()
     ? COLOUR_ACTIONS.map(([action, label, glyph]) => ({ action, label: translate(label), glyph }))
     : [];
   rows.push({
     action: '__aspect_cycle__',
     label: translate('player.pictureFormat'),
-    value: menu.aspect.getLabel(),
+    value: player.pictureFormat.aspectModeLabel(),
     glyph: FULLSCREEN_ICON,
   });
   if (audio.length > 1) {
@@ -105,18 +105,18 @@ function mainRows(menu: PlayerMenuCallbacks): MenuRow[] {
       glyph: SUBTITLES_ICON,
     });
   }
-  return [...rows, volumeRow(menu)];
+  return [...rows, volumeRow(player)];
 }
 
-function audioRows(menu: PlayerMenuCallbacks): MenuRow[] {
-  const tracks = menu.getAudioTracks().map((track) => trackRow('__audio_track__', track));
-  return [backRow(), ...tracks, volumeRow(menu)];
+function audioRows(player: PlayerController): MenuRow[] {
+  const tracks = player.tracks.getAudioTracks().map((track) => trackRow('__audio_track__', track));
+  return [backRow(), ...tracks, volumeRow(player)];
 }
 
-function subtitleRows(menu: PlayerMenuCallbacks): MenuRow[] {
-  const tracks = menu.getSubtitleTracks();
-  const offset = menu.getSubtitleOffsetState();
-  const { size, style } = menu.getSubtitleAppearance();
+function subtitleRows(player: PlayerController): MenuRow[] {
+  const tracks = player.tracks.getSubtitleTracks();
+  const offset = player.tracks.subtitleOffsetState();
+  const { size, style } = player.tracks.subtitleAppearanceState();
   const rows: MenuRow[] = [
     backRow(),
     {
@@ -161,8 +161,8 @@ function trackGlyph({ online, more }: TrackMenuEntry): string | undefined {
   return online ? CLOUD_DOWNLOAD_ICON : undefined;
 }
 
-function volumeRow({ volume }: PlayerMenuCallbacks): MenuRow {
-  const level = volume.get();
+function volumeRow({ media }: PlayerController): MenuRow {
+  const level = media.getVolume();
   return {
     action: '__volume__',
     label: translate('player.volume'),

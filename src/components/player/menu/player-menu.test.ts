@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Changes } from '../../../services/changes';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import type { KeyAction } from '../../toolkit/key-action';
-import { channel } from '../player-test-kit';
+import { channel, standInPlayer } from '../player-test-kit';
 import { PlayerMenu } from './player-menu';
 
 const track = (index: number, label: string, more: Partial<TrackMenuEntry> = {}): TrackMenuEntry => ({
@@ -32,33 +32,36 @@ beforeEach(() => {
   audio = [track(0, 'English'), track(1, 'German', { active: true })];
   subtitles = [track(0, 'English'), track(-100, 'More English', { more: true })];
   let level = 0.5;
-  menu = new PlayerMenu(document.querySelector<HTMLElement>('#view-player')!, {
+  const player = standInPlayer({
     getCurrentChannel: () => playing,
-    onAction: (colour) => heard.push(colour),
-    getAudioTracks: () => audio,
-    selectAudioTrack: (index) => heard.push(`audio ${index}`),
-    getSubtitleTracks: () => subtitles,
-    selectSubtitleTrack: (index) => {
-      heard.push(`subtitles ${index}`);
-      return index <= -100;
+    onChange: playingChanges.onChange,
+    tracks: {
+      getAudioTracks: () => audio,
+      selectAudioTrack: (index: number) => heard.push(`audio ${index}`),
+      getSubtitleTracks: () => subtitles,
+      selectSubtitleTrack(index: number) {
+        heard.push(`subtitles ${index}`);
+        return index <= -100;
+      },
+      loadOnlineChoices: () =>
+        new Promise((resolve) => {
+          findOnline = resolve;
+        }),
+      subtitleOffsetState: () => ({ available: true, label: '+0.25 s' }),
+      openSubtitleOffset: () => heard.push('sync'),
+      cycleSubtitleSize: () => heard.push('size'),
+      cycleSubtitleStyle: () => heard.push('style'),
     },
-    getSubtitleOffsetState: () => ({ available: true, label: '+0.25 s' }),
-    openSubtitleOffset: () => heard.push('sync'),
-    getSubtitleAppearance: () => ({ size: 'medium', style: 'default' }),
-    cycleSubtitleSize: () => heard.push('size'),
-    cycleSubtitleStyle: () => heard.push('style'),
-    volume: {
-      get: () => level,
-      set: (next) => {
+    media: {
+      getVolume: () => level,
+      setVolume(next: number) {
         level = next;
       },
     },
-    aspect: { getLabel: () => 'Auto', cycle: () => heard.push('format') },
-    loadOnlineSubtitles: () =>
-      new Promise((resolve) => {
-        findOnline = resolve;
-      }),
-    onPlayingChange: playingChanges.onChange,
+    pictureFormat: { aspectModeLabel: () => 'Auto', cycleAspectMode: () => heard.push('format') },
+  });
+  menu = new PlayerMenu(document.querySelector<HTMLElement>('#view-player')!, player, {
+    onAction: (colour) => heard.push(colour),
   });
 });
 

@@ -1,13 +1,11 @@
 /** The menu that slides in from the right over the picture: what to do, picture format, sound, subtitles, volume. */
 
-import type { Channel } from '../../../services/playlist/channel';
-import type { SubtitleSize, SubtitleStyle } from '../../../services/storage/settings/player-settings';
-import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import { query } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { ColourKey, KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { fractionAlong } from '../osd/osd-pointer';
+import type { PlayerController } from '../player-controller';
 import { revealRow, SlidePanel } from '../slide-panel';
 import { type MenuMode, type MenuRow, menuMarkup, menuRows } from './menu-rows';
 
@@ -15,26 +13,8 @@ const HIDE_MS = 5000;
 const VOLUME_STEP = 0.05;
 
 export interface PlayerMenuCallbacks {
-  /** Null while a film or an episode plays. */
-  getCurrentChannel(): Channel | null;
   /** A colour key's action was chosen. */
   onAction(colour: ColourKey): void;
-  getAudioTracks(): readonly TrackMenuEntry[];
-  selectAudioTrack(index: number): void;
-  getSubtitleTracks(): readonly TrackMenuEntry[];
-  /** True when the picker stays open. */
-  selectSubtitleTrack(index: number): boolean;
-  getSubtitleOffsetState(): { available: boolean; label: string };
-  openSubtitleOffset(): void;
-  getSubtitleAppearance(): { size: SubtitleSize; style: SubtitleStyle };
-  cycleSubtitleSize(): void;
-  cycleSubtitleStyle(): void;
-  volume: { get(): number; set(level: number): void };
-  aspect: { getLabel(): string; cycle(): void };
-  /** True when the subtitle list has changed. */
-  loadOnlineSubtitles(): Promise<boolean>;
-  /** Something else plays, or other tracks can be chosen. */
-  onPlayingChange(listener: () => void): void;
 }
 
 export class PlayerMenu {
@@ -51,9 +31,10 @@ export class PlayerMenu {
 
   constructor(
     private readonly playerView: HTMLElement,
+    private readonly player: PlayerController,
     private readonly callbacks: PlayerMenuCallbacks,
   ) {
-    callbacks.onPlayingChange(() => this.drawing.request());
+    player.onChange(() => this.drawing.request());
     const { element } = this.panel;
     element?.addEventListener('click', (event) => this.click(event));
     element?.addEventListener('nav:hover', ({ target }) => this.hover(target as Element));
@@ -145,7 +126,7 @@ export class PlayerMenu {
 
   private openSubtitles(): void {
     this.open('subtitles', ({ isChosen }) => isChosen === true); // "Off" is the chosen one without a track
-    void this.callbacks.loadOnlineSubtitles().then((hasChanged) => {
+    void this.player.tracks.loadOnlineChoices().then((hasChanged) => {
       if (hasChanged && this.visible && this.mode === 'subtitles') this.refreshRows();
     });
   }
@@ -153,7 +134,7 @@ export class PlayerMenu {
   /** Shows a list with the focus on the row that passes the test, else on the first. */
   private open(mode: MenuMode, isFirstFocus: (row: MenuRow) => boolean): void {
     this.mode = mode;
-    this.focusIdx = Math.max(0, menuRows(mode, this.callbacks).findIndex(isFirstFocus));
+    this.focusIdx = Math.max(0, menuRows(mode, this.player).findIndex(isFirstFocus));
     this.render();
     this.revealFocused();
     this.resetTimer();
@@ -183,27 +164,28 @@ export class PlayerMenu {
         this.leavePicker();
         break;
       case '__audio_track__':
-        if (row.trackIndex !== undefined) this.callbacks.selectAudioTrack(row.trackIndex);
+        if (row.trackIndex !== undefined) this.player.tracks.selectAudioTrack(row.trackIndex);
         this.leavePicker();
         break;
       case '__subs_track__':
-        if (row.trackIndex !== undefined && this.callbacks.selectSubtitleTrack(row.trackIndex)) this.redraw();
+        if (row.trackIndex !== undefined && this.player.tracks.selectSubtitleTrack(row.trackIndex))
+          this.redraw();
         else this.leavePicker();
         break;
       case '__subs_offset__':
         this.hide();
-        this.callbacks.openSubtitleOffset();
+        this.player.tracks.openSubtitleOffset();
         break;
       case '__subs_size__':
-        this.callbacks.cycleSubtitleSize();
+        this.player.tracks.cycleSubtitleSize();
         this.redraw();
         break;
       case '__subs_style__':
-        this.callbacks.cycleSubtitleStyle();
+        this.player.tracks.cycleSubtitleStyle();
         this.redraw();
         break;
       case '__aspect_cycle__':
-        this.callbacks.aspect.cycle();
+        this.player.pictureFormat.cycleAspectMode();
         this.redraw();
         break;
       default:
@@ -218,7 +200,7 @@ export class PlayerMenu {
   }
 
   private setVolume(level: number): void {
-    this.callbacks.volume.set(level);
+    this.player.media.setVolume(level);
     this.redraw();
   }
 
@@ -262,10 +244,10 @@ export class PlayerMenu {
   private render(): void {
     const { mode } = this;
     const { element } = this.panel;
-    this.rows = menuRows(mode, this.callbacks);
+    this.rows = menuRows(mode, this.player);
     this.focusIdx = Math.min(this.focusIdx, this.rows.length - 1);
     if (!element) return;
-    const playing = mode === 'main' ? this.callbacks.getCurrentChannel()?.name : undefined;
+    const playing = mode === 'main' ? this.player.getCurrentChannel()?.name : undefined;
     morph(element, menuMarkup(mode, this.rows, this.focusIdx, playing ?? null));
   }
 }

@@ -3,7 +3,6 @@
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
 import { isFavoriteStation, versionIndexes } from '../../../services/stations/stations';
-import type { TrackController } from '../../../services/subtitles/track-controller';
 import {
   AUDIO_ICON,
   CALENDAR_ICON,
@@ -17,13 +16,8 @@ import {
   VOLUME_ICON,
 } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
-import type { OnDemand } from '../on-demand';
-import type { PlayerHandlers } from '../player-parts';
-import type { PlayerState } from '../player-state';
-import type { PictureFormat } from '../presentation';
-import type { Seeking } from '../seeking';
+import type { PlayerController } from '../player-controller';
 import { sleepTimer } from '../sleep-timer';
-import type { PlayerOsd } from './player-osd';
 
 export type OsdButtonId =
   | 'channels'
@@ -50,18 +44,8 @@ export interface OsdButton {
   active?: boolean;
 }
 
-export interface OsdButtonContext {
-  readonly state: PlayerState;
-  readonly osd: Pick<PlayerOsd, 'hide' | 'render'>;
-  readonly handlers: PlayerHandlers;
-  readonly tracks: Pick<TrackController, 'getAudioTracks' | 'getSubtitleTracks'>;
-  readonly onDemand: Pick<OnDemand, 'hasEpisodeList' | 'openEpisodePanel'>;
-  readonly seeking: Pick<Seeking, 'seekToFraction'>;
-  readonly pictureFormat: PictureFormat;
-}
-
-export function osdButtons(context: OsdButtonContext): OsdButton[] {
-  const { state, tracks, onDemand, pictureFormat } = context;
+export function osdButtons(player: PlayerController): OsdButton[] {
+  const { state, tracks, onDemand, pictureFormat } = player;
   const { vod, currentChannel, currentIndex, videoEl } = state;
   const channel = vod ? null : currentChannel;
   if (!vod && !channel) return [];
@@ -109,8 +93,8 @@ export function osdButtons(context: OsdButtonContext): OsdButton[] {
   return rows.filter((row) => !!row);
 }
 
-export function pressOsdButton(context: OsdButtonContext, id: OsdButtonId): void {
-  const { state, osd, handlers, onDemand, seeking, pictureFormat } = context;
+export function pressOsdButton(player: PlayerController, id: OsdButtonId): void {
+  const { state, osd, handlers, onDemand, seeking, pictureFormat } = player;
   switch (id) {
     case 'channels':
       osd.hide();

@@ -17,11 +17,10 @@ import {
   videoRangeLabel,
 } from '../../../services/tracks/stream-labels';
 import { type DvrState, dvrState } from '../dvr-window';
-import type { OnDemand } from '../on-demand';
+import type { PlayerController } from '../player-controller';
 import { isLive, type PlayerState, shownPosition } from '../player-state';
 import type { Seeking } from '../seeking';
-import type { PlaybackPipeline } from '../stream/playback-pipeline';
-import { type OsdButton, type OsdButtonContext, osdButtons } from './osd-buttons';
+import { type OsdButton, osdButtons } from './osd-buttons';
 
 /** Everything the on-screen display draws, taken anew for each drawing. */
 export interface OsdSnapshot {
@@ -65,12 +64,6 @@ export interface StreamInfo {
   subtitle: string;
 }
 
-export interface SnapshotContext extends OsdButtonContext {
-  readonly seeking: Seeking;
-  readonly onDemand: OnDemand;
-  readonly pipeline: Pick<PlaybackPipeline, 'streamInfo' | 'drmLabel' | 'liveDelay'>;
-}
-
 /** Tells when data that a snapshot shows has changed, apart from the playback itself. */
 export function onFactsChange(listener: () => void): void {
   epgStore.onChange(listener);
@@ -78,8 +71,8 @@ export function onFactsChange(listener: () => void): void {
   StorageService.onFavoritesChange(listener);
 }
 
-export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
-  const { state, seeking } = context;
+export function osdSnapshot(player: PlayerController): OsdSnapshot {
+  const { state, seeking } = player;
   const { videoEl, vod, currentChannel, currentIndex, currentIndexAnchor, catchupInfo } = state;
   const position = shownPosition(state);
   const starting = state.playback.startupPending;
@@ -93,19 +86,19 @@ export function osdSnapshot(context: SnapshotContext): OsdSnapshot {
     catchup: catchupInfo,
     vodTitle: vod?.title ?? null,
     vodVersion: vod?.versionTag ?? '',
-    upNextSeconds: context.onDemand.upNextSeconds,
-    dvr: timeshiftAt(context, position),
+    upNextSeconds: player.onDemand.upNextSeconds,
+    dvr: timeshiftAt(player, position),
     nowPlaying: hasGuide ? nowOn(currentIndex) : null,
     upcoming: hasGuide ? nextOn(currentIndex) : null,
-    streamInfo: streamInfo(context),
+    streamInfo: streamInfo(player),
     scrubPreview: scrubPreviewAt(state, seeking, position),
-    buttons: osdButtons(context),
+    buttons: osdButtons(player),
     edgePanel: currentChannel && !vod ? 'channels' : null,
   };
 }
 
 /** Streams with long segments are live though their picture is half a minute old. */
-function timeshiftAt({ state, seeking, pipeline }: SnapshotContext, position: number): DvrState | null {
+function timeshiftAt({ state, seeking, pipeline }: PlayerController, position: number): DvrState | null {
   const window = seeking.liveDvrWindow();
   const isLiveWithin = Math.max(CONFIG.PLAYER.DVR_LIVE_EDGE, 1.5 * pipeline.liveDelay());
   return window && dvrState(window, state.playback.startupPending ? window.end : position, isLiveWithin);
@@ -123,7 +116,7 @@ function scrubPreviewAt(
 }
 
 /** The facts of the stream, from its engine, its manifest and the file itself; null while nothing is known. */
-function streamInfo({ state, pipeline, tracks, onDemand }: SnapshotContext): StreamInfo | null {
+function streamInfo({ state, pipeline, tracks, onDemand }: PlayerController): StreamInfo | null {
   const { videoEl, vod, playback } = state;
   const engine = pipeline.streamInfo();
   const file = vod ? onDemand.vodInfo : null;

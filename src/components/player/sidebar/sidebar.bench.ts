@@ -7,6 +7,7 @@ import { compare } from '../../../../tests/bench/compare';
 import { channelStore } from '../../../services/channels/channel-store';
 import { newChannel } from '../../../services/playlist/channel';
 import { StorageService } from '../../../services/storage/storage-service';
+import { standInPlayer } from '../player-test-kit';
 import { Sidebar } from './sidebar';
 
 test('the sidebar opens at the playing channel', async () => {
@@ -21,12 +22,8 @@ test('the sidebar opens at the playing channel', async () => {
     }));
     await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
     const view = document.querySelector<HTMLElement>('#view-player')!;
-    const sidebar = new Sidebar(view, {
-      getCurrentIndex: () => Math.floor(count / 2),
-      getCurrentCatchupStart: () => null,
-      onSelectChannel() {},
-      onPlayingChange() {},
-    });
+    const player = standInPlayer({ getCurrentIndex: () => Math.floor(count / 2) });
+    const sidebar = new Sidebar(view, player, { onSelectChannel() {} });
     return () => {
       sidebar.show();
       view.getBoundingClientRect(); // layout is part of the price

@@ -16,6 +16,7 @@ import { streamKey } from '../../../services/sources/stream-keys';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { CatchupProgress } from '../../../services/storage/user-data-records';
 import type { KeyAction } from '../../toolkit/key-action';
+import { standInPlayer } from '../player-test-kit';
 import { Sidebar } from './sidebar';
 
 const playingChanges = new Changes();
@@ -35,11 +36,13 @@ beforeEach(async () => {
   playing = 0;
   catchupStart = null;
   chosen = [];
-  sidebar = new Sidebar(document.querySelector<HTMLElement>('#view-player')!, {
+  const player = standInPlayer({
     getCurrentIndex: () => playing,
     getCurrentCatchupStart: () => catchupStart,
+    onChange: playingChanges.onChange,
+  });
+  sidebar = new Sidebar(document.querySelector<HTMLElement>('#view-player')!, player, {
     onSelectChannel: (...choice) => void chosen.push(choice),
-    onPlayingChange: playingChanges.onChange,
   });
 });
 

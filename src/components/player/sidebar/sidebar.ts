@@ -14,6 +14,7 @@ import { query } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { showToast } from '../../toolkit/toast';
+import type { PlayerController } from '../player-controller';
 import { SlidePanel } from '../slide-panel';
 import { SidebarPointer } from './sidebar-pointer';
 import { SidebarSearchField } from './sidebar-search-field';
@@ -22,12 +23,7 @@ import { SidebarView } from './sidebar-view';
 const HIDE_MS = 5000;
 
 export interface SidebarCallbacks {
-  /** The playing channel's place in the channel list; -1 for none. */
-  getCurrentIndex(): number;
-  /** When the archive programme that plays began, in ms since the epoch; null while none does. */
-  getCurrentCatchupStart(): number | null;
   onSelectChannel(index: number, catchup: CatchupInfo | undefined, scope: LiveScope): void;
-  onPlayingChange(listener: () => void): void;
 }
 
 export class Sidebar {
@@ -81,9 +77,10 @@ export class Sidebar {
 
   constructor(
     private readonly playerView: HTMLElement,
+    private readonly player: PlayerController,
     private readonly callbacks: SidebarCallbacks,
   ) {
-    callbacks.onPlayingChange(() => this.view.drawing.request());
+    player.onChange(() => this.view.drawing.request());
     channelStore.onChange(() => this.relisting.request());
     const { element } = this.panel;
     if (element) {
@@ -117,7 +114,7 @@ export class Sidebar {
     void view.slideIn().then((isStill) => {
       if (isStill) this.pointer.slideEnded();
     });
-    view.showChannel(selection.widenTo(this.callbacks.getCurrentIndex()));
+    view.showChannel(selection.widenTo(this.player.getCurrentIndex()));
     this.resetTimer();
   }
 
@@ -206,7 +203,7 @@ export class Sidebar {
   }
 
   private showPlaying(): void {
-    this.view.showChannel(this.selection.find(this.callbacks.getCurrentIndex()));
+    this.view.showChannel(this.selection.find(this.player.getCurrentIndex()));
   }
 
   // Starting what is chosen
@@ -241,10 +238,10 @@ export class Sidebar {
   }
 
   private isPlaying({ index, recent }: ListedChannel): boolean {
-    const { callbacks } = this;
+    const { player } = this;
     return (
-      index === callbacks.getCurrentIndex() &&
-      (recent?.progress.progStart ?? null) === callbacks.getCurrentCatchupStart()
+      index === player.getCurrentIndex() &&
+      (recent?.progress.progStart ?? null) === player.getCurrentCatchupStart()
     );
   }
 
