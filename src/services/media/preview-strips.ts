@@ -152,6 +152,7 @@ class StripBuild implements PreviewStripHandle {
   private readonly decoder = new ThumbnailDecoder();
   private readonly startedAt = performance.now();
   private readonly store: PreviewStripStore;
+  private readonly cancelled: Promise<void>;
   private readonly ended: Promise<void>;
 
   constructor(
@@ -161,6 +162,8 @@ class StripBuild implements PreviewStripHandle {
     private readonly callbacks: { onUnavailable?: () => void },
   ) {
     this.store = strips.get(key) ?? new PreviewStripStore();
+    const { signal } = this.cancellation;
+    this.cancelled = new Promise((resolve) => signal.addEventListener('abort', () => resolve()));
     this.ended = this.run();
   }
 
@@ -231,7 +234,7 @@ class StripBuild implements PreviewStripHandle {
     const picture = await queueMediaRead(() => index.getFrame(seconds), 'background');
     if (this.store.has(picture.timestampSeconds)) return false;
     // Decoding must not slow down the viewer's steps. Who stops the build doesn't wait for their silence.
-    await Promise.race([waitForInputIdle(KEY_SILENCE_MS), whenAborted(signal)]);
+    await Promise.race([waitForInputIdle(KEY_SILENCE_MS), this.cancelled]);
     const { timestampSeconds, objectUrl } = await this.decoder.decode(picture, { signal });
     this.store.add({ seconds: timestampSeconds, url: objectUrl });
     return true;
@@ -263,11 +266,4 @@ function resumeWindow(resumeSecs: number, span: number, frames: number): ResumeW
     before: Math.ceil(PREVIEW_RESUME_BEFORE_S / slotSeconds),
     after: Math.ceil(PREVIEW_RESUME_AFTER_S / slotSeconds),
   };
-}
-
-function whenAborted(signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    if (signal.aborted) resolve();
-    else signal.addEventListener('abort', () => resolve(), { once: true });
-  });
 }
