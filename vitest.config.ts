@@ -10,7 +10,7 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
   return {
     envPrefix: 'ORVU_',
     publicDir: 'assets',
-    optimizeDeps: { include: ['hls.js', 'mpegts.js', 'shaka-player'] },
+    optimizeDeps: { include: ['fflate', 'hls.js', 'mpegts.js', 'shaka-player'] },
     test: {
       ...PATIENT,
       name,

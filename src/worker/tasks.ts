@@ -17,6 +17,7 @@ import {
   type MappingSession,
 } from './mapping-search';
 import { type SearchIndexRequest, type SearchQueryRequest, SearchService } from './search-service';
+import { loadXMLTVStream } from './xmltv-load';
 
 // Indexes live as long as the worker does.
 const search = new SearchService();
@@ -25,6 +26,7 @@ const mappings = new MappingSearchService();
 
 export const WORKER_TASKS = {
   'm3u.load': runM3ULoad,
+  'xmltv.load': loadXMLTVStream,
   'search.index': (request: SearchIndexRequest) => search.index(request),
   'search.query': (request: SearchQueryRequest) => search.query(request),
   'list-search.index': (request: ListIndexRequest) => lists.index(request),

@@ -236,8 +236,3 @@ export function parseM3UAttributes(
   const pairs = names.map((name, index) => [name.toLowerCase(), values[index]!]);
   return { values: Object.fromEntries(pairs), titleIndex };
 }
-
-/** An equal text that doesn't hold on to the larger one it was cut from. */
-export function ownText(text: string): string {
-  return ` ${text}`.slice(1);
-}

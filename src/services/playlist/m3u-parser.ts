@@ -2,6 +2,7 @@
  * Turns the text of a playlist into channels while it arrives. It never fails on content: what it dislikes
  * becomes an issue, and the caller judges.
  */
+import { ownText } from '../own-text';
 import { parseXtreamStreamUrl, xtreamTimeshiftTemplate } from '../streams/xtream-urls';
 import {
   type Channel,
@@ -17,7 +18,6 @@ import {
   applyPlayerOption,
   channelNameFromUrl,
   EntryReader,
-  ownText,
   parseM3UAttributes,
 } from './m3u-entry';
 import { detectPlaylistFormat, FORMAT_SAMPLE_UNITS } from './playlist-format';

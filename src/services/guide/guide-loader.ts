@@ -1,0 +1,312 @@
+/** Loads the guides of the viewer's sources, and keeps them in the cache. What is shown already outlives every failure. */
+
+import { CONFIG } from '../../config/config';
+import { deleteEpgCache, readEpgCache, writeEpgCache } from '../cache/guide-cache';
+import { channelCustomization } from '../channels/channel-customization';
+import { runInTurns } from '../channels/page-turns';
+import { createLogger } from '../log/logger';
+import type { Channel, EpgSource } from '../playlist/channel';
+import { TaskQueue } from '../storage/persistence-db';
+import {
+  buildGuideFilters,
+  covers,
+  type GuideChannelFilter,
+  isSameFilter,
+  packFilter,
+  pruneGuideToFilter,
+  unpackFilter,
+} from './guide-filter';
+import { SourceGuide } from './source-guide';
+import { requestXMLTVLoad } from './xmltv-load-client';
+
+export interface GuideLoaderHandlers {
+  /** Other guides are there than before. */
+  onGuides(): void;
+  /** A guide couldn't be renewed; its old programmes stay. */
+  onOutdated(): void;
+}
+
+const { EPG } = CONFIG;
+const LOAD_TIMEOUT_MS = 120_000;
+const HOUR = 3_600_000;
+const MINUTE = 60_000;
+
+const logger = createLogger('EPG');
+
+export class GuideLoader {
+  sources: readonly EpgSource[] = [];
+  /** By the address of the source. */
+  readonly guides = new Map<string, SourceGuide>();
+  /** Of each source, by its address; null when every channel is wanted. */
+  private filters: ReadonlyMap<string, GuideChannelFilter> | null = null;
+  /** The guides have changed since `onGuides` said so. */
+  private isDirty = false;
+  private isLoaded = false;
+  /** One operation at a time. */
+  private readonly queue = new TaskQueue();
+  /** Ends with a reset: what was asked for before comes to nothing. */
+  private life = new AbortController();
+
+  constructor(private readonly handlers: GuideLoaderHandlers) {}
+
+  restoreCached(sources: readonly EpgSource[], channels: readonly Channel[] | null): Promise<void> {
+    return this.run(async (signal) => {
+      await this.setSources(sources, channels, signal);
+      await Promise.all(this.sources.map((source) => this.restore(source, signal)));
+      this.publish(signal);
+    });
+  }
+
+  load(sources: readonly EpgSource[], channels: readonly Channel[] | null): Promise<void> {
+    return this.run(async (signal) => {
+      const isNew = await this.setSources(sources, channels, signal);
+      if (this.isLoaded && !isNew) return;
+      await Promise.all(
+        this.sources.map(async (source) => {
+          if (await this.restore(source, signal)) return;
+          this.publish(signal); // the old programmes, until there are new ones
+          await this.fetch(source, signal);
+        }),
+      );
+      this.publish(signal);
+    });
+  }
+
+  /** True when new programmes came. */
+  refresh(): Promise<boolean> {
+    return this.run(async (signal) => {
+      const due = this.sources.filter(({ url }) => {
+        const guide = this.guides.get(url);
+        return !guide || guide.needsRefresh || !isRecent(guide.timestamp);
+      });
+      const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
+      return outcomes.includes(true);
+    });
+  }
+
+  reset(): void {
+    this.life.abort();
+    this.life = new AbortController();
+    this.sources = [];
+    this.filters = null;
+    this.isLoaded = false;
+    this.guides.clear();
+    this.handlers.onGuides();
+  }
+
+  private run<Result>(operation: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    const { signal } = this.life;
+    return this.queue.run(() => operation(signal));
+  }
+
+  private publish(signal: AbortSignal): void {
+    if (signal.aborted || !this.isDirty) return;
+    this.isDirty = false;
+    this.isLoaded = this.sources.length > 0;
+    this.handlers.onGuides();
+  }
+
+  private setGuide(url: string, guide: SourceGuide): void {
+    this.guides.set(url, guide);
+    this.isDirty = true;
+  }
+
+  private dropGuide(url: string): void {
+    if (this.guides.delete(url)) this.isDirty = true;
+  }
+
+  // What is wanted
+
+  /** False when nothing has changed. */
+  private async setSources(
+    given: readonly EpgSource[],
+    channels: readonly Channel[] | null,
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const sources = mergeSources(given);
+    const mappedIdOf = (key: string) => channelCustomization.overrideFor(key)?.epgChannelId;
+    const filters = channels && (await runInTurns(buildGuideFilters(sources, channels, mappedIdOf)));
+    if (signal.aborted) return false;
+    const { sources: oldSources, filters: oldFilters } = this;
+    const isSame =
+      sources.length === oldSources.length &&
+      sources.every((source, i) => isSameSource(source, oldSources[i]!)) &&
+      sources.every(({ url }) => isSameFilter(filters?.get(url) ?? null, oldFilters?.get(url) ?? null));
+    this.sources = sources;
+    this.filters = filters;
+    for (const url of this.guides.keys())
+      if (!sources.some((source) => source.url === url)) this.dropGuide(url);
+    if (!isSame) this.isDirty = true;
+    return !isSame;
+  }
+
+  /** Undefined when no channel needs the guide. */
+  private filterOf(url: string): GuideChannelFilter | null | undefined {
+    const filter = this.filters ? this.filters.get(url) : null;
+    return filter && filter.ids.size + filter.names.size === 0 ? undefined : filter;
+  }
+
+  // The cache
+
+  /** Shows what there is already of a guide. True when that is fresh and whole. */
+  private async restore({ url }: EpgSource, signal: AbortSignal): Promise<boolean> {
+    const filter = this.filterOf(url);
+    if (filter === undefined) {
+      this.dropGuide(url);
+      return true;
+    }
+    const shown = this.guides.get(url) ?? null;
+    const known = shown && covers(shown.filter, filter) ? shown : ((await readCached(url)) ?? shown);
+    if (signal.aborted || !known) return false;
+    const data = pruneGuideToFilter(known.data, filter);
+    const isWhole =
+      !known.needsRefresh &&
+      covers(known.filter, filter) &&
+      (known.filter === null || data.channelCatalogComplete === true) &&
+      data.tzOffsetMinutes !== undefined;
+    const isFresh = isWhole && isRecent(known.timestamp);
+    const isCut = data !== known.data || !isSameFilter(known.filter, filter);
+    if (known !== shown || isCut) {
+      this.setGuide(url, new SourceGuide(data, known.timestamp, isWhole ? filter : known.filter, !isWhole));
+    }
+    if (!isFresh) return false;
+    if (isCut) await writeCached(url, this.guides.get(url)!);
+    logger.info(
+      'Loaded cache:',
+      url,
+      `| ${Object.keys(data.programmes).length} channels with programmes, age ${ageMinutes(known.timestamp)} min`,
+    );
+    return true;
+  }
+
+  // The download
+
+  /** True when new programmes are there. Never fails. */
+  private async fetch({ url }: EpgSource, signal: AbortSignal): Promise<boolean> {
+    const filter = this.filterOf(url);
+    if (signal.aborted || filter === undefined) return false;
+    const stopTimer = logger.time(`fetch '${url}'`);
+    try {
+      const { data, stats } = await requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
+        retainPastDays: EPG.RETAIN_PAST_DAYS,
+        retainFutureDays: EPG.RETAIN_FUTURE_DAYS,
+        maxProgrammes: EPG.MAX_RETAINED_PROGRAMMES,
+        maxProgrammesPerChannel: EPG.MAX_PROGRAMMES_PER_CHANNEL,
+        recentPastMs: EPG.RECENT_PAST_HOURS * HOUR,
+        maxDescriptionChars: EPG.MAX_DESCRIPTION_CHARS,
+        ...(filter && {
+          channelIds: filter.ids,
+          channelNames: filter.names,
+          archiveChannelIds: filter.archiveIds,
+          archiveChannelNames: filter.archiveNames,
+          retainChannelCatalog: true,
+        }),
+      });
+      if (signal.aborted) return false;
+      const { programmesKept, programmesSeen, droppedBudget } = stats;
+      if (programmesKept === 0 && this.guides.get(url)?.hasProgrammes) {
+        logger.warn('EPG has 0 programmes — keeping the previous data:', url);
+        this.markOutdated(url);
+        return false;
+      }
+      const isPartial = droppedBudget > 0;
+      const guide = new SourceGuide(data, Date.now(), filter, isPartial || programmesKept === 0);
+      this.setGuide(url, guide);
+      this.publish(signal);
+      const seen = filter ? ` (of ${programmesSeen} seen)` : '';
+      logger.info(
+        'Loaded',
+        url,
+        `| ${Object.keys(data.channels).length} channels, ${programmesKept} programmes${seen}`,
+      );
+      if (isPartial) {
+        logger.warn(
+          'EPG hit its retention ceiling; partial guide, not cached',
+          'event=epg.budget.exhausted',
+          `kept=${programmesKept}`,
+          `dropped=${droppedBudget}`,
+          'hint=hide the channels you do not watch',
+        );
+      } else if (programmesKept === 0) {
+        logger.warn('EPG has 0 programmes — not caching:', url);
+      } else {
+        await writeCached(url, guide);
+      }
+      return programmesKept > 0;
+    } catch (error) {
+      logger.error('Failed to load EPG:', url, error);
+      if (!signal.aborted) this.markOutdated(url);
+      return false;
+    } finally {
+      stopTimer();
+    }
+  }
+
+  private markOutdated(url: string): void {
+    const guide = this.guides.get(url);
+    if (!guide?.hasProgrammes) return;
+    guide.refreshFailed = true;
+    logger.warn(
+      'Showing an older guide',
+      'event=epg.outdated',
+      url,
+      `ageMinutes=${ageMinutes(guide.timestamp)}`,
+    );
+    this.handlers.onOutdated();
+  }
+}
+
+/** One entry for each address, which serves all that the entries with it served. */
+function mergeSources(given: readonly EpgSource[]): EpgSource[] {
+  const sources = new Map<string, EpgSource>();
+  for (const source of given) {
+    const { url, playlistIds, kind, offsetMinutes } = source;
+    const known = sources.get(url);
+    if (!url) continue;
+    if (!known) {
+      sources.set(url, { ...source });
+      continue;
+    }
+    known.playlistIds = [...new Set([...known.playlistIds, ...playlistIds])];
+    if (kind === 'manual') known.kind = kind;
+    if (offsetMinutes !== undefined) known.offsetMinutes = offsetMinutes;
+  }
+  return [...sources.values()];
+}
+
+function isSameSource(a: EpgSource, b: EpgSource): boolean {
+  return a.url === b.url && a.kind === b.kind && (a.offsetMinutes ?? 0) === (b.offsetMinutes ?? 0);
+}
+
+/** Null also for a guide that can't be read, or is too large to be shown. */
+async function readCached(url: string): Promise<SourceGuide | null> {
+  try {
+    const record = await readEpgCache(url);
+    if (!record) return null;
+    const { data, timestamp, filter } = record;
+    const count = Object.values(data.programmes).reduce((sum, { length }) => sum + length, 0);
+    if (count <= EPG.MAX_RETAINED_PROGRAMMES)
+      return new SourceGuide(data, timestamp, unpackFilter(filter), false);
+    logger.warn('Discarding oversized EPG cache', 'event=epg.cache.oversized', url);
+    await deleteEpgCache(url);
+  } catch (error) {
+    logger.warn('Cache read failed:', url, error);
+  }
+  return null;
+}
+
+async function writeCached(url: string, { data, filter, timestamp }: SourceGuide): Promise<void> {
+  try {
+    await writeEpgCache(url, data, packFilter(filter), timestamp);
+  } catch (error) {
+    logger.warn('EPG cache write failed:', url, error);
+  }
+}
+
+function isRecent(timestamp: number): boolean {
+  return Date.now() - timestamp < CONFIG.EPG_REFRESH_INTERVAL;
+}
+
+function ageMinutes(timestamp: number): number {
+  return Math.round((Date.now() - timestamp) / MINUTE);
+}

@@ -1,0 +1,50 @@
+/** XMLTV texts for tests, and the sample provider as the one who sends them. */
+
+import { inject } from 'vitest';
+import type { Answer } from '../../../tests/provider/answers';
+import { type Channel, newChannel } from '../playlist/channel';
+
+const MINUTE = 60_000;
+const PROVIDER = inject('provider');
+
+export function channel(name: string, details: Partial<Channel> = {}): Channel {
+  return { ...newChannel(name, `http://tv.test/${name}`), playlistIds: ['a'], ...details };
+}
+
+/** "20260301093000 +0000" */
+export function stamp(time: number): string {
+  return `${new Date(time).toISOString().replace(/\D/g, '').slice(0, 14)} +0000`;
+}
+
+export function channelXml(id: string, ...names: string[]): string {
+  return `<channel id="${id}">${names.map((name) => `<display-name>${name}</display-name>`).join('')}</channel>`;
+}
+
+/** Times in minutes from now on. */
+export function programmeXml(id: string, title: string, from = -10, minutes = 60): string {
+  const start = Date.now() + from * MINUTE;
+  const times = `start="${stamp(start)}" stop="${stamp(start + minutes * MINUTE)}"`;
+  return `<programme ${times} channel="${id}"><title>${title}</title></programme>`;
+}
+
+let lastGuide = 0;
+
+/** A guide of the provider. `send` changes it, also to a broken answer. */
+export async function sendGuide(...elements: string[]) {
+  const path = `/guides/${++lastGuide}.xml`;
+  const answer = async (answer: Answer): Promise<void> => {
+    const rule = JSON.stringify({ pattern: path, answer });
+    await fetch(`${PROVIDER}/control/answers`, { method: 'PUT', body: rule });
+  };
+  const send = (...elements: string[]) => answer({ status: 200, body: `<tv>${elements.join('\n')}</tv>` });
+  await send(...elements);
+  return {
+    url: PROVIDER + path,
+    send,
+    answer,
+    async requests(): Promise<number> {
+      const { entries } = await (await fetch(`${PROVIDER}/control/log`)).json();
+      return entries.filter((entry: { path: string }) => entry.path === path).length;
+    },
+  };
+}

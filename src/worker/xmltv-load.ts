@@ -1,0 +1,316 @@
+/** Downloads and reads one programme guide; what is in it leaves in batches while the download still runs. */
+import { type FlateError, FlateErrorCode, Gunzip } from 'fflate';
+import type { GuideChannel, GuideData, Programme } from '../services/guide/guide-types';
+import {
+  XMLTVParser,
+  type XMLTVParserOptions,
+  type XMLTVParseStats,
+  type XMLTVSink,
+} from '../services/guide/xmltv-parser';
+import { FetchTextError, RequestLimits, readBody, requestBody } from '../services/net/bounded-request';
+import { nextTurn } from '../services/timing/next-turn';
+
+export interface XMLTVLoadRequest {
+  url: string;
+  /** Milliseconds for each reading of the guide. */
+  timeout: number;
+  options: XMLTVParserOptions;
+}
+
+type Transport = 'stream' | 'array_buffer';
+type Encoding = 'gzip' | 'plain';
+
+/** A second attempt begins again with everything. */
+export type XMLTVLoadChunk = { attempt: number } & (
+  | { kind: 'reset' }
+  | { kind: 'progress'; encoding: Encoding; inputBytes: number; chunks: number }
+  | { kind: 'channels'; entries: [id: string, channel: GuideChannel][] }
+  | { kind: 'programmes'; entries: [id: string, programmes: Programme[]][] }
+);
+
+export interface XMLTVLoadResult {
+  /** Without the channels and programmes already sent in chunks. */
+  data: GuideData;
+  stats: XMLTVParseStats;
+  metrics: {
+    transport: Transport;
+    encoding: Encoding;
+    attempts: number;
+    /** Of all attempts together; so are the pieces of the body. */
+    inputBytes: number;
+    chunks: number;
+    elapsedMs: number;
+  };
+}
+
+export interface XMLTVLoadFailureDetails {
+  pass: 'initial' | 'retry';
+  /** How far the pass came. */
+  stage: 'fetch' | 'read' | 'decode_parse' | 'finish';
+  reason: 'timeout' | 'http' | 'exception';
+  elapsedMs: number;
+  retried: boolean;
+  transport: Transport;
+  encoding: Encoding;
+  inputBytes: number;
+  chunks: number;
+}
+
+export class XMLTVWorkerError extends Error {
+  override readonly name = 'XMLTVWorkerError';
+
+  constructor(
+    message: string,
+    readonly details: XMLTVLoadFailureDetails,
+  ) {
+    super(message);
+  }
+}
+
+type Emit = (chunk: XMLTVLoadChunk) => void;
+
+const BATCH_CHANNELS = 128;
+const BATCH_PROGRAMMES = 256;
+const PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
+/** Then other tasks get a turn. */
+const SLICE_MS = 16;
+
+/** A guide that names channels behind their programmes is read twice: only then is it known which are wanted. */
+export async function loadXMLTVStream(
+  { url, timeout, options }: XMLTVLoadRequest,
+  emit: Emit = () => {},
+): Promise<XMLTVLoadResult> {
+  const start = performance.now();
+  const passes = [new XMLTVPass(1, options, emit)];
+  let data = await passes[0]!.run(url, timeout);
+  const { needsOrderRetry, acceptedChannelIds, archiveChannelIds } = passes[0]!.parser;
+  if (needsOrderRetry) {
+    const learnt = { ...options, channelIds: acceptedChannelIds, archiveChannelIds };
+    passes.push(new XMLTVPass(2, learnt, emit));
+    data = await passes[1]!.run(url, timeout);
+  }
+  const { parser, transport, encoding } = passes.at(-1)!;
+  return {
+    data,
+    stats: parser.stats,
+    metrics: {
+      transport,
+      encoding,
+      attempts: passes.length,
+      inputBytes: passes.reduce((sum, pass) => sum + pass.inputBytes, 0),
+      chunks: passes.reduce((sum, pass) => sum + pass.chunks, 0),
+      elapsedMs: Math.round(performance.now() - start),
+    },
+  };
+}
+
+/** One reading of the guide, from the request to the end. */
+class XMLTVPass {
+  readonly parser: XMLTVParser;
+  transport: Transport = 'stream';
+  inputBytes = 0;
+  /** Pieces of the body. */
+  chunks = 0;
+  private readonly start = performance.now();
+  private readonly sink: XMLTVBatchSink;
+  private readonly decoder: GuideDecoder;
+  private stage: XMLTVLoadFailureDetails['stage'] = 'fetch';
+  private nextProgressAt = PROGRESS_STEP_BYTES;
+
+  constructor(
+    private readonly attempt: number,
+    options: XMLTVParserOptions,
+    private readonly emit: Emit,
+  ) {
+    this.sink = new XMLTVBatchSink(attempt, emit);
+    this.parser = new XMLTVParser(options, this.sink);
+    this.decoder = new GuideDecoder((text) => this.parser.write(text));
+  }
+
+  get encoding(): Encoding {
+    return this.decoder.encoding;
+  }
+
+  async run(url: string, timeout: number): Promise<GuideData> {
+    const limits = new RequestLimits();
+    limits.limit('pass', timeout);
+    try {
+      const response = await requestBody(url, limits);
+      this.stage = 'read';
+      this.emit({ kind: 'reset', attempt: this.attempt });
+      if (response.body) await this.readPieces(response);
+      else await this.readWhole(response);
+      this.decoder.finish();
+      this.stage = 'finish';
+      const data = this.parser.finish();
+      this.sink.flush();
+      return data;
+    } catch (error) {
+      throw this.failure(limits.explain(error));
+    } finally {
+      limits.end();
+    }
+  }
+
+  private async readPieces(response: Response): Promise<void> {
+    let sliceStart = performance.now();
+    for await (const piece of withEncodingMark(readBody(response, 'Guide cannot be read'))) {
+      this.take(piece);
+      this.stage = 'read';
+      if (performance.now() - sliceStart < SLICE_MS) continue;
+      await nextTurn(); // for other tasks, and the time limit: pieces may come faster than they are read
+      sliceStart = performance.now();
+    }
+    this.stage = 'decode_parse';
+  }
+
+  private async readWhole(response: Response): Promise<void> {
+    this.transport = 'array_buffer';
+    this.stage = 'decode_parse';
+    const bytes = new Uint8Array(await response.arrayBuffer());
+    if (bytes.length) this.take(bytes);
+  }
+
+  private take(piece: Uint8Array): void {
+    this.inputBytes += piece.length;
+    this.chunks++;
+    this.stage = 'decode_parse';
+    this.decoder.write(piece);
+    if (this.inputBytes < this.nextProgressAt) return;
+    const { attempt, encoding, inputBytes, chunks } = this;
+    this.emit({ kind: 'progress', attempt, encoding, inputBytes, chunks });
+    this.nextProgressAt = (Math.floor(inputBytes / PROGRESS_STEP_BYTES) + 1) * PROGRESS_STEP_BYTES;
+  }
+
+  private failure(error: unknown): XMLTVWorkerError {
+    const { stage, transport, encoding, inputBytes, chunks } = this;
+    const code = error instanceof FetchTextError ? error.code : null;
+    return new XMLTVWorkerError(error instanceof Error ? error.message : String(error), {
+      pass: this.attempt === 1 ? 'initial' : 'retry',
+      stage,
+      reason: code === 'timeout' || code === 'http' ? code : 'exception',
+      elapsedMs: Math.round(performance.now() - this.start),
+      retried: this.attempt > 1,
+      transport,
+      encoding,
+      inputBytes,
+      chunks,
+    });
+  }
+}
+
+/** Collects what the parser finds and sends it in batches. */
+class XMLTVBatchSink implements XMLTVSink {
+  private channels: [string, GuideChannel][] = [];
+  private programmes = new Map<string, Programme[]>();
+  private programmeCount = 0;
+
+  constructor(
+    private readonly attempt: number,
+    private readonly emit: Emit,
+  ) {}
+
+  channel(id: string, channel: GuideChannel): void {
+    this.channels.push([id, channel]);
+    if (this.channels.length === BATCH_CHANNELS) this.sendChannels();
+  }
+
+  programme(id: string, programme: Programme): void {
+    const list = this.programmes.get(id);
+    if (list) list.push(programme);
+    else this.programmes.set(id, [programme]);
+    this.programmeCount++;
+    if (this.programmeCount === BATCH_PROGRAMMES) this.sendProgrammes();
+  }
+
+  flush(): void {
+    if (this.channels.length) this.sendChannels();
+    if (this.programmeCount) this.sendProgrammes();
+  }
+
+  private sendChannels(): void {
+    this.emit({ kind: 'channels', attempt: this.attempt, entries: this.channels });
+    this.channels = [];
+  }
+
+  private sendProgrammes(): void {
+    this.emit({ kind: 'programmes', attempt: this.attempt, entries: [...this.programmes] });
+    this.programmes = new Map();
+    this.programmeCount = 0;
+  }
+}
+
+/** From the bytes of a guide to its text. The first two tell whether it is packed; no header or address does. */
+class GuideDecoder {
+  private readonly text = new TextDecoder();
+  private gunzip: Gunzip | null = null;
+  private isStarted = false;
+  private hasUnpacked = false;
+  /** What follows the packed text is padding. */
+  private isOver = false;
+
+  constructor(private readonly consume: (text: string) => void) {}
+
+  get encoding(): Encoding {
+    return this.gunzip ? 'gzip' : 'plain';
+  }
+
+  write(bytes: Uint8Array): void {
+    if (!this.isStarted && bytes[0] === 0x1f && bytes[1] === 0x8b) {
+      this.gunzip = new Gunzip((unpacked) => {
+        this.hasUnpacked = true;
+        this.decode(unpacked);
+      });
+    }
+    this.isStarted = true;
+    if (this.gunzip) this.unpack(this.gunzip, bytes, false);
+    else this.decode(bytes);
+  }
+
+  finish(): void {
+    if (this.gunzip) this.unpack(this.gunzip, new Uint8Array(0), true);
+    const rest = this.text.decode();
+    if (rest) this.consume(rest);
+  }
+
+  private unpack(gunzip: Gunzip, bytes: Uint8Array, final: boolean): void {
+    if (this.isOver) return;
+    try {
+      gunzip.push(bytes, final);
+    } catch (error) {
+      // Only behind a part that has ended well is another header looked for.
+      const isBehindEnd = (error as FlateError).code === FlateErrorCode.InvalidHeader;
+      if (!isBehindEnd || !this.hasUnpacked) throw error;
+      this.isOver = true;
+    }
+  }
+
+  private decode(bytes: Uint8Array): void {
+    const text = this.text.decode(bytes, { stream: true });
+    if (text) this.consume(text);
+  }
+}
+
+/** The first piece has both bytes that tell the encoding, unless there are no two. */
+async function* withEncodingMark(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array, void> {
+  let single: Uint8Array | null = null;
+  let isFirst = true;
+  for await (const piece of pieces) {
+    if (!isFirst) {
+      yield piece;
+    } else if (!single && piece.length === 1) {
+      single = piece;
+    } else {
+      isFirst = false;
+      yield single ? joined(single, piece) : piece;
+    }
+  }
+  if (isFirst && single) yield single;
+}
+
+function joined(first: Uint8Array, second: Uint8Array): Uint8Array {
+  const all = new Uint8Array(first.length + second.length);
+  all.set(first);
+  all.set(second, first.length);
+  return all;
+}
