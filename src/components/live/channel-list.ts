@@ -309,7 +309,10 @@ export class ChannelList implements AppView {
     return {
       onEpgMappingChanged,
       render: () => (this.isEditing ? this.render() : void this.showChanges()), // stations may have to be built
-      moveListFocus: (delta) => this.focus.moveInList(delta < 0 ? 'up' : 'down'),
+      moveFocus: (direction) => {
+        if (direction === 'up' || direction === 'down') this.focus.moveVertically(direction);
+        else this.focus.moveSideways(direction);
+      },
       getCurrentGroup: () => selection.group,
       getCurrentPlaylist: () => selection.source,
       showGroup: (id) => {

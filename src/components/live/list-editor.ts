@@ -6,6 +6,7 @@
 import type { ChannelRow } from '../channels/channel-row';
 import type { SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
+import type { NavDirection } from '../toolkit/nav-geometry';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import type { GroupRow } from './group-rail';
 
@@ -44,8 +45,8 @@ export interface ListEditor {
 export interface ListEditorHooks {
   /** Draws the list in the next frame: for what only the editor knows has changed. */
   render(): void;
-  /** One row up or down in the group rail or the channel column; false at its end. */
-  moveListFocus(delta: 1 | -1): boolean;
+  /** Moves the focus as an arrow does at rest. */
+  moveFocus(direction: NavDirection): void;
   onEpgMappingChanged(): void;
   getCurrentGroup(): string;
   getCurrentPlaylist(): string;

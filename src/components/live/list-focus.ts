@@ -19,7 +19,7 @@ export interface ListFocusContext {
 const CHANNEL_IN_SIGHT = 44;
 
 /** Below the channels, while they are edited or could be. */
-const HINTS = '[data-edit-action], [data-favorite-manage]';
+const HINTS = '[data-edit-action], [data-favorite-action], [data-favorite-manage]';
 
 export class ListFocus {
   constructor(private readonly context: ListFocusContext) {}
@@ -138,13 +138,14 @@ export class ListFocus {
 }
 
 /** The parts of the view, by what their elements carry. */
-function partOf({
-  dataset,
-}: HTMLElement): 'actions' | 'tabs' | 'groups' | 'channels' | 'hints' | 'preview' | null {
+function partOf(
+  element: HTMLElement,
+): 'actions' | 'tabs' | 'groups' | 'channels' | 'hints' | 'preview' | null {
+  const { dataset } = element;
   if (dataset.liveAction !== undefined) return 'actions';
   if (dataset.playlist !== undefined) return 'tabs';
   if (dataset.groupPosition !== undefined) return 'groups';
   if (dataset.channelIndex !== undefined) return 'channels';
-  if (dataset.editAction !== undefined || dataset.favoriteManage !== undefined) return 'hints';
+  if (element.matches(HINTS)) return 'hints';
   return dataset.miniFullscreen !== undefined || dataset.miniVersions !== undefined ? 'preview' : null;
 }

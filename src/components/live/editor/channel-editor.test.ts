@@ -198,7 +198,7 @@ test('favourites are put in order and removed together', async () => {
   await drawn();
   await press('red');
   expect(toast()).toBe('Select at least one favorite first.');
-  await press('blue', 'select', 'red'); // all but the one with the focus
+  await press('blue', 'select', 'right', 'right', 'select'); // all but the one with the focus; then "Remove selected"
   expect(StorageService.getFavorites()).toHaveLength(1);
   expect(names()).toHaveLength(1);
   await press('yellow');

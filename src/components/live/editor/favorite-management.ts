@@ -42,21 +42,19 @@ export class FavoriteManagement {
 
   /** False when the list is to do it: it shows another group or source, which ends the management. */
   handleAction(action: KeyAction): boolean {
-    const { navigator, hooks } = this;
-    const { favoriteAction, playlist, group } = navigator.focused?.dataset ?? {};
+    const { hooks } = this;
+    const { favoriteAction, playlist, group } = this.navigator.focused?.dataset ?? {};
     const wanted = (action === 'select' && favoriteAction) || action;
     switch (wanted) {
       case 'up':
-      case 'channel_up':
-        if (!hooks.moveListFocus(-1)) navigator.move('up');
-        break;
       case 'down':
-      case 'channel_down':
-        if (!hooks.moveListFocus(1)) navigator.move('down');
-        break;
       case 'left':
       case 'right':
-        navigator.move(wanted);
+        hooks.moveFocus(wanted);
+        break;
+      case 'channel_up':
+      case 'channel_down':
+        hooks.moveFocus(wanted === 'channel_up' ? 'up' : 'down');
         break;
       case 'select':
         if (playlist === undefined && group === undefined) this.toggleFocused();
