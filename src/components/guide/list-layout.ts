@@ -79,8 +79,11 @@ export class ListLayout implements GuideLayout {
         model.selectAt(Number(row.dataset.channelPos)),
       ),
     });
-    this.programmeMark = new MarkedItem(container, '.epg-programme-item.focused', (row) =>
-      this.noteFocus(Number(row.dataset.progIdx)),
+    this.programmeMark = new MarkedItem(
+      container,
+      '.epg-programme-item.focused',
+      (row) => this.noteFocus(Number(row.dataset.progIdx)),
+      () => model.hasFocus('programmes'),
     );
     this.programmes = new LongList({
       ...common,
@@ -106,11 +109,11 @@ export class ListLayout implements GuideLayout {
   beforeDrawing(): void {
     const { model, actions } = this.parts;
     if (model.focusCol === 'timeline') model.focusCol = 'channels';
-    const { station, focusCol } = model;
+    const { station } = model;
     actions.loadArchiveAvailability(station?.primary.channel);
     this.channels.beforeDrawing(station && streamKey(station.primary.channel));
     this.followProgrammes();
-    this.programmes.beforeDrawing(focusCol === 'programmes' ? String(this.focusedStart) : null);
+    this.programmes.beforeDrawing(model.hasFocus('programmes') ? String(this.focusedStart) : null);
     if (!this.pendingScrollToLive) return;
     this.pendingScrollToLive = false;
     const live = this.livePosition();

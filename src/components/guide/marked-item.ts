@@ -1,4 +1,4 @@
-import { queryAll } from '../toolkit/elements';
+import { query, queryAll } from '../toolkit/elements';
 import type { FocusHolder } from '../toolkit/long-list';
 
 /** The focus inside a list whose items say by a class which of them has it. */
@@ -6,15 +6,17 @@ export class MarkedItem implements FocusHolder {
   /**
    * @param selector of the item that has it, ending in its mark: ".option.focused"
    * @param onFocus the item has it from now on
+   * @param isHere false while the focus is outside the list
    */
   constructor(
     private readonly container: HTMLElement,
     private readonly selector: string,
     private readonly onFocus: (item: HTMLElement) => void,
+    private readonly isHere: () => boolean = () => true,
   ) {}
 
   get focused(): HTMLElement | null {
-    return this.container.querySelector<HTMLElement>(this.selector);
+    return this.isHere() ? query(this.selector, this.container) : null;
   }
 
   focus(item: HTMLElement | null): void {

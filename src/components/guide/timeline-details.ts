@@ -31,10 +31,10 @@ export function timelineDetailMarkup(
       <div class="epg-detail-facts">${name}
         <span class="epg-detail-time state-${state}">${formatClock(start)}–${formatClock(stop)}</span>
         ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
+        ${isLive ? html`<span class="epg-progress"><span style="width:${percent}%"></span></span>` : null}
         <span>${isLive ? translate('player.remaining', { duration }) : duration}</span>
       </div>
       <h2 class="epg-detail-title" dir="auto">${title}</h2>
-      ${isLive ? html`<div class="epg-progress"><div style="width:${percent}%"></div></div>` : null}
     </div>
     ${description && html`<p class="epg-detail-text" data-key="text:${start}" dir="auto">${truncateText(description, 300)}</p>`}`;
 }

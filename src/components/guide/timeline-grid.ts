@@ -191,8 +191,9 @@ export class TimelineGrid {
     const place = (time: number) => `left:${distanceOf(time, this.origin)}px`;
     const ticks: SafeMarkup[] = [];
     for (let time = from; time < to; time += TIMELINE.STEP_MIN * MINUTE) {
+      const isCovered = now > time - 3 * MINUTE && now < time + 13 * MINUTE; // by the current time
       ticks.push(
-        html`<div class="epg-tl-tick" data-key="tick:${time}" style="${place(time)}">${formatClock(time)}</div>`,
+        html`<div class="epg-tl-tick" data-key="tick:${time}" style="${place(time)}">${isCovered ? null : formatClock(time)}</div>`,
       );
     }
     const line =
@@ -228,12 +229,14 @@ export class TimelineGrid {
     const { start, stop, title } = programme;
     const { left, width } = cellBox(programme, this.origin);
     const { classes, style } = this.pinOf(programme);
-    const state = stateOf(programme, Date.now());
+    const now = Date.now();
+    const state = stateOf(programme, now);
+    const elapsed = state === 'live' ? `;--elapsed:${distanceOf(now, start)}px` : '';
     let glyph = '';
     if (state === 'past' && catchupAvailability.isAvailable(channel, start)) glyph = REPLAY_ICON;
     if (state === 'future' && reminderStore.has(streamKey(channel), start)) glyph = bellIcon(true);
     return html`<div class="epg-tl-cell state-${state} ${classes} ${isFocused ? 'focused' : ''}" data-key="${start}"
-      data-tl-start="${start}" data-tl-stop="${stop}" style="left:${left}px;width:${width}px"><div
+      data-tl-start="${start}" data-tl-stop="${stop}" style="left:${left}px;width:${width}px${elapsed}"><div
         class="epg-tl-text" style="${style}"><div class="epg-tl-title" dir="auto">${title}</div><div
         class="epg-tl-time">${raw(glyph)}${formatClock(start)}</div></div></div>`;
   }

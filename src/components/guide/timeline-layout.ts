@@ -71,14 +71,13 @@ export class TimelineLayout implements GuideLayout {
   markup(): SafeMarkup {
     const { model, menu } = this.parts;
     return html`<div class="epg epg-timeline" data-key="epg-timeline" style="--rows-fade:${ROWS_FADE}px">
-      ${playlistTabsMarkup(model)}
+      <div class="epg-tl-top" data-key="epg-tl-top">${playlistTabsMarkup(model)}${outdatedMarkup()}</div>
       <div class="epg-tl-bar" data-key="epg-tl-bar">
         ${filterBarMarkup(model, menu)}
         ${dateListMarkup(model)}
         ${reminderEntryMarkup(model)}
         ${layoutToggleMarkup(model, 'timeline')}
       </div>
-      ${outdatedMarkup()}
       <div class="epg-tl-detail" data-key="epg-tl-detail">${this.detailMarkup()}</div>
       ${this.grid.markup()}
     </div>`;

@@ -1,0 +1,279 @@
+import '../../../css/tokens.css';
+import '../../../css/main.css';
+import '../../../css/channel-row.css';
+import '../../../css/guide.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { catchupAvailability } from '../../services/channels/catchup-availability';
+import { channelStore } from '../../services/channels/channel-store';
+import { epgStore } from '../../services/guide/epg-store';
+import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
+import { type Channel, newChannel } from '../../services/playlist/channel';
+import { reminderStore } from '../../services/reminders/reminder-store';
+import { streamKey } from '../../services/sources/stream-keys';
+import type { LiveScope } from '../../services/stations/channel-selection';
+import { StorageService } from '../../services/storage/storage-service';
+import type { KeyAction } from '../toolkit/key-action';
+import { EpgGrid } from './epg-grid';
+
+const MINUTE = 60_000;
+const noon = new Date(2026, 4, 10, 12).getTime();
+
+let container: HTMLElement;
+let guide: EpgGrid;
+const onChannelSelect = vi.fn<(index: number, catchup: CatchupInfo | undefined, scope: LiveScope) => void>();
+const onRevealTabBar = vi.fn();
+/** The programmes of each channel, by its name. */
+let schedules: Record<string, Programme[]>;
+
+beforeAll(() => StorageService.init());
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: noon + 17 * MINUTE });
+  for (const earlier of document.querySelectorAll('.view, .catchup-resume-prompt')) earlier.remove();
+  StorageService.clearAll();
+  await StorageService.clearUserData();
+  vi.clearAllMocks();
+  schedules = {};
+  vi.spyOn(epgStore, 'findChannelId').mockImplementation(({ name }) => (schedules[name] ? name : null));
+  vi.spyOn(epgStore, 'getNowPlaying').mockReturnValue(null);
+  const filtered = (test: (programme: Programme, from: number, to: number) => boolean) => {
+    return (id: string, from: number, to: number) => (schedules[id] ?? []).filter((p) => test(p, from, to));
+  };
+  vi.spyOn(epgStore, 'getProgrammesIntersectingRange').mockImplementation(
+    filtered(({ start, stop }, from, to) => start < to && stop > from),
+  );
+  vi.spyOn(epgStore, 'getProgrammesStartingInRange').mockImplementation(
+    filtered(({ start }, from, to) => start >= from && start < to),
+  );
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Programmes from midnight of yesterday until tomorrow's end, each as many minutes long. */
+function schedule(minutes: number, title = 'Show'): Programme[] {
+  const first = noon - 36 * 60 * MINUTE;
+  return Array.from({ length: Math.floor((72 * 60) / minutes) }, (_, i) => {
+    const start = first + i * minutes * MINUTE;
+    const about = { description: '', category: '', icon: '' };
+    return { start, stop: start + minutes * MINUTE, title: `${title} ${i}`, ...about };
+  });
+}
+
+async function open(channels: readonly Partial<Channel>[], layout: 'timeline' | 'list' = 'timeline') {
+  StorageService.setEpgLayout(layout);
+  const all = channels.map((channel, i) => ({ ...newChannel('', `http://tv.example/${i}.ts`), ...channel }));
+  await channelStore.holdChannels({ channels: all, epgSources: [] }, () => true);
+  vi.spyOn(epgStore, 'programmes', 'get').mockImplementation(() => schedules);
+  document.body.insertAdjacentHTML('afterbegin', '<div class="view" style="top:96px;height:984px"></div>');
+  container = document.querySelector<HTMLElement>('.view')!;
+  guide = new EpgGrid(container, { onChannelSelect, onRevealTabBar, onManageReminders: vi.fn() });
+  guide.focusChannel(0);
+  guide.scrollToLive();
+  await drawn();
+}
+
+const drawn = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+async function press(...actions: KeyAction[]): Promise<void> {
+  for (const action of actions) guide.handleAction(action);
+  await drawn();
+}
+
+/** The title of the focused programme, or all that stands in a focused control. */
+function focused(): string {
+  const marked = [...container.querySelectorAll('.focused')];
+  expect(marked.length).toBeLessThan(2);
+  const title = marked[0]?.querySelector('.epg-tl-title, .epg-programme-title, .channel-name') ?? marked[0];
+  return title?.textContent?.replace(/\s+/g, ' ').trim() ?? '';
+}
+
+const texts = (selector: string) =>
+  [...container.querySelectorAll(selector)].map((element) => element.textContent?.trim());
+
+test('the focus is a moment: it stays when the viewer goes through the channels', async () => {
+  schedules = { News: schedule(60, 'News'), Films: schedule(300, 'Film'), Quick: schedule(15, 'Quick') };
+  await open([{ name: 'News' }, { name: 'Films' }, { name: 'Silent' }, { name: 'Quick' }]);
+  expect(focused()).toBe('News 36');
+  await press('right');
+  expect(focused()).toBe('News 37');
+  await press('down');
+  expect(focused()).toBe('Film 7');
+  await press('down');
+  expect(focused()).toBe('No program information available.');
+  await press('down');
+  expect(focused()).toBe('Quick 148');
+  await press('up', 'up', 'up');
+  expect(focused()).toBe('News 37');
+});
+
+test('a long programme is walked through in half hours; green leads back to now, and the data has an end', async () => {
+  schedules = { Films: schedule(300, 'Film') };
+  await open([{ name: 'Films' }]);
+  const ruler = () => texts('.epg-tl-tick')[4]; // the first one in the window
+  expect([focused(), ruler()]).toEqual(['Film 7', '11:30']);
+  await press('right', 'right', 'right', 'right');
+  expect([focused(), ruler()]).toEqual(['Film 7', '13:30']);
+  await press('right');
+  expect([focused(), ruler()]).toEqual(['Film 8', '15:30']);
+  await press(...Array<KeyAction>(80).fill('right'));
+  expect(focused()).toBe('Film 13');
+  expect(container.querySelector('.epg-day.selected')?.textContent).toContain('05/11');
+  await press('green');
+  expect([focused(), ruler()]).toEqual(['Film 7', '11:30']);
+});
+
+test('new programmes arrive under the focus; a channel list without the station moves it to the first', async () => {
+  schedules = { News: schedule(60, 'News') };
+  const channels = ['News', 'Sport'].map((name, i) => newChannel(name, `http://tv.example/${i}.ts`));
+  await open(channels);
+  await press('down', 'right');
+  schedules.Sport = schedule(30, 'Match');
+  guide.render();
+  await drawn();
+  expect(focused()).toBe('Match 73');
+  await channelStore.holdChannels({ channels: [channels[0]!], epgSources: [] }, () => true);
+  await expect.poll(focused).toBe('News 36');
+});
+
+test('OK plays what is on, and sets and removes the reminder of what comes', async () => {
+  schedules = { News: schedule(60, 'News') };
+  await open([{ name: 'News' }]);
+  const key = streamKey(channelStore.getByIndex(0)!);
+  await press('select');
+  expect(onChannelSelect.mock.lastCall).toEqual([0, undefined, { group: 'builtin:all' }]);
+  await press('right', 'select');
+  expect(reminderStore.has(key, noon + 60 * MINUTE)).toBe(true);
+  expect(container.querySelectorAll('.epg-tl-cell .epg-bell-glyph')).toHaveLength(1);
+  await press('select');
+  expect(reminderStore.has(key, noon + 60 * MINUTE)).toBe(false);
+  expect(onChannelSelect).toHaveBeenCalledTimes(1);
+});
+
+const archive = { catchup: 'default', catchupSource: 'http://tv.example/archive?utc={utc}', catchupDays: 1 };
+
+test('a programme from the archive goes on where the viewer has left it, when they want that', async () => {
+  schedules = { News: schedule(60, 'News') };
+  await open([{ name: 'News', ...archive }]);
+  const channelKey = streamKey(channelStore.getByIndex(0)!);
+  const progStart = noon - 60 * MINUTE;
+  const about = { title: 'News 35', description: '', icon: '', completed: false, updatedAt: Date.now() };
+  const leave = () =>
+    StorageService.setCatchupProgress(
+      { ...about, channelKey, progStart, progEnd: noon, position: 720, duration: 3600 },
+      1,
+    );
+  leave();
+  await press('left', 'select');
+  await expect.poll(() => guide.isPromptVisible).toBe(true);
+  expect(document.querySelector('.catchup-resume-dialog')?.textContent).toContain(
+    'Resume "News 35" from 12:00?',
+  );
+  guide.dismissPrompt();
+  expect(onChannelSelect).not.toHaveBeenCalled();
+
+  await press('select', 'select');
+  const info = { start: progStart / 1000, end: noon / 1000, title: 'News 35', description: '', icon: '' };
+  expect(onChannelSelect.mock.lastCall?.[1]).toEqual({ ...info, resumeSecs: 720 });
+  await press('select', 'right', 'select');
+  expect(onChannelSelect.mock.lastCall?.[1]).toEqual(info);
+  expect(StorageService.getCatchupProgressList(channelKey)).toEqual([]);
+  await press('select'); // nothing is left to ask about
+  expect(onChannelSelect).toHaveBeenCalledTimes(3);
+});
+
+test('what the archive does not have is said, not played; without an archive the channel plays live', async () => {
+  schedules = { News: schedule(60, 'News'), Sport: schedule(60, 'Match') };
+  const account = { catchupAccountId: 'a', catchupStreamId: '7' };
+  await open([{ name: 'News', ...archive, ...account }, { name: 'Sport' }]);
+  const load = vi.spyOn(catchupAvailability, 'load').mockResolvedValue(null);
+  vi.spyOn(catchupAvailability, 'isAvailable').mockReturnValue(false);
+  await press('left', 'select');
+  await expect.poll(() => document.querySelector('.toast')?.textContent).toContain("isn't available");
+  expect(load).toHaveBeenCalled();
+  expect(onChannelSelect).not.toHaveBeenCalled();
+  await press('down', 'select');
+  expect(onChannelSelect.mock.lastCall?.slice(0, 2)).toEqual([1, undefined]);
+});
+
+test('an archive that answers after the viewer has left starts nothing', async () => {
+  schedules = { News: schedule(60, 'News') };
+  await open([{ name: 'News', ...archive, catchupAccountId: 'a', catchupStreamId: '8' }]);
+  let answer = (_: null) => {};
+  const pending = new Promise<null>((resolve) => {
+    answer = resolve;
+  });
+  vi.spyOn(catchupAvailability, 'load').mockReturnValue(pending);
+  await press('left', 'select');
+  guide.dismissPrompt();
+  answer(null);
+  await drawn();
+  expect(onChannelSelect).not.toHaveBeenCalled();
+});
+
+test('yellow searches from everywhere; the first Back leaves the field, and the results can be walked', async () => {
+  schedules = { Sport: schedule(60, 'Match') };
+  await open([{ name: 'News' }, { name: 'Sport' }, { name: 'Films' }]);
+  await press('yellow');
+  const input = container.querySelector<HTMLInputElement>('.epg-search-input')!;
+  expect(document.activeElement).toBe(input);
+  input.value = 'spo';
+  input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  await expect.poll(() => texts('.channel-name')).toEqual(['Sport']);
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await drawn();
+  expect(focused()).toBe('Match 36');
+  await press('yellow');
+  expect(guide.isFilterOpen).toBe(true);
+  await press('back');
+  expect(guide.isFilterOpen).toBe(false);
+});
+
+test('the group menu narrows the stations; the tab bar takes the mark of the focus with it', async () => {
+  StorageService.setLiveCategoryView('provider');
+  await open([
+    { name: 'News', group: 'Info' },
+    { name: 'Sport', group: 'Arena' },
+  ]);
+  await press('up', 'left', 'left', 'select');
+  expect(texts('.epg-group-name')).toEqual(['All', 'Favorites', 'Info', 'Arena']);
+  await press('down', 'down', 'down', 'select');
+  expect(texts('.channel-name')).toEqual(['Sport']);
+  expect(guide.currentScope()).toEqual({ group: 'source:Arena' });
+  await press('up');
+  expect(onRevealTabBar).toHaveBeenCalled();
+  guide.render();
+  await drawn();
+  expect(focused()).toBe('');
+  guide.restoreFocusRing();
+  await drawn();
+  expect(focused()).toBe('Groups: Arena');
+});
+
+test('the list opens at what is on, and the first click on a station selects it', async () => {
+  schedules = { News: schedule(60, 'News'), Sport: schedule(30, 'Match') };
+  await open([{ name: 'News' }, { name: 'Sport' }], 'list');
+  expect(focused()).toBe('News');
+  await press('right');
+  expect(focused()).toBe('News 36');
+  await press('down', 'channel_up');
+  expect(focused()).toBe('News 27');
+  const sport = () => container.querySelector<HTMLElement>('[data-channel-pos="1"]')!;
+  sport().click();
+  await drawn();
+  expect(focused()).toBe('Sport');
+  expect(container.querySelector('.current .epg-programme-title')?.textContent).toBe('Match 72');
+  expect(onChannelSelect).not.toHaveBeenCalled();
+  sport().click();
+  expect(onChannelSelect).toHaveBeenCalledOnce();
+});
+
+test('the chosen layout is kept', async () => {
+  await open([{ name: 'News' }]);
+  container.querySelector<HTMLElement>('[data-epg-layout]')!.click();
+  await drawn();
+  expect(StorageService.getEpgLayout()).toBe('list');
+  expect(container.querySelector('#epg-programmes')?.textContent).toContain('No program information');
+});
