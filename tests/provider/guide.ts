@@ -1,6 +1,7 @@
 /** The programme guide (XMLTV) around the present, and the archive tables of single channels. */
 
-import { BRANDS, type Brand, STATIONS, type Station } from './line-up.ts';
+import { STATIONS, type Station } from './line-up.ts';
+import { LOCAL_SHOWS, SHOWS } from './shows.ts';
 
 export interface Programme {
   start: Date;
@@ -8,101 +9,45 @@ export interface Programme {
   title: string;
   episode: string;
   description: string;
+  category: string;
 }
 
-const DAY = 24 * 3600_000;
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
 const DAYS_BACK = 3;
-const DAYS_AHEAD = 2;
-/** A channel's evening repeats this pattern of lengths, in minutes; together they fill half a day. */
-const LENGTHS = [30, 45, 60, 30, 90, 45, 60, 30, 105, 45, 60, 120];
-
-const TITLES: Record<Brand, string[]> = {
-  news: [
-    'Morning Briefing',
-    'The World at Noon',
-    'Market Report',
-    'Newsroom Live',
-    'Weather Outlook',
-    'The Long Interview',
-  ],
-  sport: [
-    'Matchday Live',
-    'Cup Highlights',
-    'Training Ground',
-    'The Final Whistle',
-    'Cycling Weekly',
-    'Legends of the Pitch',
-  ],
-  cinema: [
-    'The Long Tide',
-    'Paper Lanterns',
-    'Last Train to Alder Bay',
-    'Behind the Camera',
-    'The Glass Orchard',
-    'Double Feature',
-  ],
-  nature: [
-    'Life on the Shore',
-    'Seals of the North',
-    'Secret Forests',
-    'Tide Tables',
-    'The Heron Year',
-    'Under the Ice',
-  ],
-  science: [
-    'The Rings of Saturn',
-    'How Bridges Stand',
-    'Deep Time',
-    'Ask an Astronomer',
-    'Machines That Learn',
-    'The Last Glacier',
-  ],
-  kitchen: [
-    'One Pot Wonders',
-    'Market to Table',
-    'The Bread Hour',
-    'Spice Routes',
-    'Sunday Roast',
-    'Sweet Endings',
-  ],
-  kids: [
-    'Kite Club',
-    'The Puddle Pirates',
-    'Moon Rabbit',
-    'Build It Big',
-    'Bedtime Stories',
-    'Dino Detectives',
-  ],
-  music: [
-    'Vinyl Evenings',
-    'Unplugged at Nine',
-    'Festival Nights',
-    'Strings Attached',
-    'The Jazz Cellar',
-    'New Voices',
-  ],
-};
+const DAYS_AHEAD = 3;
+/** A programme takes what would remain of the day when that is less. */
+const SHORTEST = 15;
 
 /** What a channel shows between two moments, the programmes at the edges included whole. */
-export function schedule({ brand, number }: Station, from: number, to: number): Programme[] {
+export function schedule(station: Station, from: number, to: number): Programme[] {
   const programmes: Programme[] = [];
-  // Every channel starts its pattern at another place, so that not all programmes change at once.
-  let slot = number % LENGTHS.length;
-  let start = Math.floor(from / DAY) * DAY - DAY;
-  for (; start < to; slot++) {
-    const minutes = LENGTHS[slot % LENGTHS.length]!;
-    const stop = start + minutes * 60_000;
-    const title = TITLES[brand][(slot + number) % TITLES[brand].length]!;
-    const count = Math.floor(start / DAY) % 40;
-    if (stop > from) {
-      programmes.push({
-        start: new Date(start),
-        stop: new Date(stop),
-        title,
-        episode: `Part ${count + 1}`,
-        description: `${title} brings you ${minutes} minutes from ${BRANDS[brand].title}, with guests, pictures and stories worth staying for.`,
-      });
-    }
+  for (let day = Math.floor(from / DAY); day * DAY < to; day++)
+    programmes.push(...scheduleOfDay(station, day));
+  return programmes.filter(({ start, stop }) => stop.getTime() > from && start.getTime() < to);
+}
+
+/** Every day has the same programmes at the same times, as people expect it. */
+function scheduleOfDay({ brand, guideId }: Station, day: number): Programme[] {
+  const shows = LOCAL_SHOWS[`${brand}.${guideId.slice(-2)}`] ?? SHOWS[brand];
+  // Channels of one brand begin at different places; the versions of one station don't.
+  const first = STATIONS.findIndex((station) => station.guideId === guideId);
+  const programmes: Programme[] = [];
+  const end = (day + 1) * DAY;
+  let start = day * DAY;
+  for (let slot = first; start < end; slot++) {
+    const { title, category, minutes, episodes } = shows[slot % shows.length]!;
+    const whole = start + minutes * MINUTE;
+    const stop = end - whole < SHORTEST * MINUTE ? end : whole;
+    const episode = day + Math.floor(slot / shows.length);
+    programmes.push({
+      start: new Date(start),
+      stop: new Date(stop),
+      title,
+      category,
+      episode: `Episode ${(episode % 40) + 1}`,
+      description: episodes[episode % episodes.length]!,
+    });
     start = stop;
   }
   return programmes;
@@ -120,7 +65,7 @@ export function xmltv(origin: string, now: number): string {
       `<channel id="${station.guideId}"><display-name>${xmlText(name)}</display-name>` +
         `<icon src="${origin}/logo/${station.id}.svg"/></channel>`,
     );
-    for (const { start, stop, title, episode, description } of schedule(
+    for (const { start, stop, title, episode, description, category } of schedule(
       station,
       now - DAYS_BACK * DAY,
       now + DAYS_AHEAD * DAY,
@@ -128,7 +73,7 @@ export function xmltv(origin: string, now: number): string {
       programmes.push(
         `<programme start="${stamp(start)}" stop="${stamp(stop)}" channel="${station.guideId}">` +
           `<title lang="en">${xmlText(title)}</title><sub-title>${xmlText(episode)}</sub-title>` +
-          `<desc lang="en">${xmlText(description)}</desc><category>${BRANDS[station.brand].genre}</category></programme>`,
+          `<desc lang="en">${xmlText(description)}</desc><category>${xmlText(category)}</category></programme>`,
       );
     }
   }

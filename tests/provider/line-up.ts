@@ -1,14 +1,14 @@
 /** The sample provider's live channels. Every programme brand has its own pictures, colour and sound. */
 
 export const BRANDS = {
-  news: { title: 'Meridian News', colours: ['#0b2a55', '#2f7fd6'], genre: 'News' },
-  sport: { title: 'Arena Sport', colours: ['#0d4a2f', '#35b36b'], genre: 'Sport' },
-  cinema: { title: 'Lantern Cinema', colours: ['#2a1747', '#e08a4b'], genre: 'Film' },
-  nature: { title: 'Wild Shore', colours: ['#0c4a5a', '#f2a65a'], genre: 'Nature' },
-  science: { title: 'Orbit Science', colours: ['#141a3c', '#8d7bf0'], genre: 'Science' },
-  kitchen: { title: 'Saffron Kitchen', colours: ['#6b2f14', '#f3b04a'], genre: 'Cooking' },
-  kids: { title: 'Kite Kids', colours: ['#1f6fb0', '#f7d154'], genre: 'Children' },
-  music: { title: 'Velvet Music', colours: ['#4a1242', '#e05a9c'], genre: 'Music' },
+  news: { title: 'Meridian News', colours: ['#0b2a55', '#2f7fd6'] },
+  sport: { title: 'Arena Sport', colours: ['#0d4a2f', '#35b36b'] },
+  cinema: { title: 'Lantern Cinema', colours: ['#2a1747', '#e08a4b'] },
+  nature: { title: 'Wild Shore', colours: ['#0c4a5a', '#f2a65a'] },
+  science: { title: 'Orbit Science', colours: ['#141a3c', '#8d7bf0'] },
+  kitchen: { title: 'Saffron Kitchen', colours: ['#6b2f14', '#f3b04a'] },
+  kids: { title: 'Kite Kids', colours: ['#1f6fb0', '#f7d154'] },
+  music: { title: 'Velvet Music', colours: ['#4a1242', '#e05a9c'] },
 } as const;
 
 export type Brand = keyof typeof BRANDS;
