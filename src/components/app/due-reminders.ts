@@ -5,12 +5,15 @@ import { platform } from '../../platform/platform';
 import type { LaunchParams } from '../../platform/profiles';
 import { truncateText } from '../../services/guide/truncate-text';
 import { createLogger } from '../../services/log/logger';
-import { reminderStore } from '../../services/reminders/reminder-store';
+import { reminderKey, reminderStore } from '../../services/reminders/reminder-store';
 import type { App } from './app';
 
 const logger = createLogger('App');
 
 export class DueReminders {
+  /** What the prompt asks about, or asked last. */
+  private asked = '';
+
   constructor(private readonly app: Pick<App, 'screens'>) {}
 
   /** Looks at the clock from now on, and when the page is seen again. */
@@ -37,10 +40,13 @@ export class DueReminders {
 
   private showNextReminder(): void {
     const { reminderPrompt } = this.app.screens;
-    const [due] = reminderPrompt.visible ? [] : reminderStore.dueNow();
-    if (!due) return;
-    const { channelKey, channelName, startMs } = due;
-    const title = truncateText(due.title, CONFIG.REMINDER.TITLE_MAX);
+    const due = reminderStore.dueNow();
+    const [next] = due;
+    if (!due.some((reminder) => reminderKey(reminder) === this.asked)) reminderPrompt.hide(); // ended without an answer
+    if (!next || reminderPrompt.visible) return;
+    this.asked = reminderKey(next);
+    const { channelKey, channelName, startMs } = next;
+    const title = truncateText(next.title, CONFIG.REMINDER.TITLE_MAX);
     const channel = truncateText(channelName, CONFIG.REMINDER.CHANNEL_MAX);
     reminderPrompt.show(title, channel, {
       onConfirm: () => {

@@ -4,8 +4,7 @@ import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { addGuideDays, formatClock, formatIsoDay, formatWeekdayDate } from '../../services/guide/guide-clock';
 import { newChannel } from '../../services/playlist/channel';
-import { type ProgrammeReminder, reminderStore } from '../../services/reminders/reminder-store';
-import { programmeKey } from '../../services/storage/user-data-records';
+import { type ProgrammeReminder, reminderKey, reminderStore } from '../../services/reminders/reminder-store';
 import type { AppView } from '../app/app-view';
 import { channelPlate, onLogoFailure } from '../channels/channel-logos';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
@@ -24,6 +23,8 @@ import { showToast } from '../toolkit/toast';
 const ROW_HEIGHT = 112;
 const HEADING_HEIGHT = 90;
 const WINDOW_HEIGHT = 1080;
+/** Above the bottom, rows run out under the edge. */
+const FADE = 72;
 
 export interface ReminderManagerHandlers {
   onBack(): void;
@@ -50,9 +51,11 @@ export class ReminderManager implements AppView {
       position: 'data-reminder-position',
       pitch: (position) => ROW_HEIGHT + (this.opensDay(position) ? HEADING_HEIGHT : 0),
       assumedSize: WINDOW_HEIGHT,
+      fade: FADE,
+      showsItemBefore: true,
       count: () => this.reminders.length,
       items: () => (position, place) => this.reminderMarkup(position, place),
-      positionOfKey: (key) => this.reminders.findIndex((reminder) => keyOf(reminder) === key),
+      positionOfKey: (key) => this.reminders.findIndex((reminder) => reminderKey(reminder) === key),
       // A row has the focus when its button has it.
       focus: {
         get focused() {
@@ -169,7 +172,7 @@ export class ReminderManager implements AppView {
     const { channelKey, channelName, title, startMs } = reminder;
     const index = reminderStore.resolveChannelIndex(channelKey, channelName);
     const channel = channelStore.getByIndex(index) ?? newChannel(channelName);
-    return html`<div class="reminder" data-key="${keyOf(reminder)}" ${place}>
+    return html`<div class="reminder" data-key="${reminderKey(reminder)}" ${place}>
       ${this.opensDay(position) ? this.dayHeading(startMs) : null}
       <div class="reminder-row">
         <time class="reminder-time" datetime="${new Date(startMs).toISOString()}">${raw(CLOCK_ICON)}${formatClock(startMs)}</time>
@@ -202,10 +205,6 @@ export class ReminderManager implements AppView {
     else if (day === formatIsoDay(addGuideDays(this.now, 1))) label = translate('reminderManager.tomorrow');
     return html`<h2 class="reminder-day">${label} <span>${date}</span></h2>`;
   }
-}
-
-function keyOf({ channelKey, startMs }: ProgrammeReminder): string {
-  return programmeKey(channelKey, startMs);
 }
 
 function emptyMarkup(): SafeMarkup {

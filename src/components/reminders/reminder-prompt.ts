@@ -29,6 +29,11 @@ export class ReminderPrompt {
     });
   }
 
+  /** Without an answer. */
+  hide(): void {
+    this.prompt.hide();
+  }
+
   /** True while the prompt is open: it takes every action. */
   handleAction(action: KeyAction): boolean {
     return this.prompt.handleAction(action);

@@ -26,6 +26,11 @@ export interface ProgrammeReminder {
   answered?: boolean;
 }
 
+/** What a reminder is known by. */
+export function reminderKey({ channelKey, startMs }: ProgrammeReminder): string {
+  return programmeKey(channelKey, startMs);
+}
+
 type Offsets = Readonly<Record<string, number>>;
 
 const MINUTE = 60_000;
@@ -164,7 +169,7 @@ export class ReminderStore {
       hasMoved ||= minutes !== 0;
       reminder.startMs += minutes * MINUTE;
       reminder.stopMs += minutes * MINUTE;
-      const key = programmeKey(reminder.channelKey, reminder.startMs);
+      const key = reminderKey(reminder);
       const first = moved.get(key);
       if (!first || (first.answered && !reminder.answered)) moved.set(key, reminder);
     }
