@@ -32,15 +32,16 @@ export function readVint(bytes: Uint8Array, at: number): Vint | null {
   if (!first) return null; // outside, or 0
   const length = Math.clz32(first) - 23;
   if (at + length > bytes.length) return null;
-  const marker = 1 << (8 - length);
-  let value = first - marker;
-  let unknown = value === marker - 1;
+  let raw = first;
+  let value = first - (1 << (8 - length));
+  let unknown = value === (1 << (8 - length)) - 1;
   for (let i = 1; i < length; i++) {
     const byte = bytes[at + i]!;
-    value = value * 256 + byte; // files are larger than 32 bits can count
-    unknown &&= byte === 0xff;
+    raw = raw * 256 + byte; // files are larger than 32 bits can count
+    value = value * 256 + byte;
+    if (byte !== 0xff) unknown = false;
   }
-  return { length, value, raw: value + marker * 256 ** (length - 1), unknown };
+  return { length, value, raw, unknown };
 }
 
 export function readElementHeader(bytes: Uint8Array, at: number): ElementHeader | null {
@@ -53,12 +54,23 @@ export function readElementHeader(bytes: Uint8Array, at: number): ElementHeader 
 /** The elements of a range, one after another. The last may run beyond it, or have no known end. */
 export function* walkElements(bytes: Uint8Array, start: number, end: number): Generator<Element, void> {
   for (let offset = start; offset < end; ) {
-    const header = readElementHeader(bytes, offset);
-    if (!header) return;
-    const contentOffset = offset + header.headerLength;
-    const contentEnd = contentOffset + header.size;
-    const isWhole = header.size >= 0 && contentEnd <= end;
-    yield { ...header, offset, contentOffset, contentEnd: isWhole ? contentEnd : end, isWhole };
+    const id = readVint(bytes, offset);
+    const length = id && readVint(bytes, offset + id.length);
+    if (!length) return;
+    const size = length.unknown ? -1 : length.value;
+    const headerLength = id.length + length.length;
+    const contentOffset = offset + headerLength;
+    const contentEnd = contentOffset + size;
+    const isWhole = size >= 0 && contentEnd <= end;
+    yield {
+      id: id.raw,
+      size,
+      headerLength,
+      offset,
+      contentOffset,
+      contentEnd: isWhole ? contentEnd : end,
+      isWhole,
+    };
     if (!isWhole) return;
     offset = contentEnd;
   }
