@@ -41,6 +41,9 @@ test('edits outlive a new list with other tokens in another order', () => {
   expect(outline(later, renewed)).toEqual(expected); // also over its own result
   expect(renewed.at(-1)).toMatchObject({ name: 'The News', sourceName: 'News One' });
   expect(later.isArranged('source:News')).toBe(true);
+  later.renameGroup('News', 'Nachrichten');
+  expect(later.isArranged('source:Nachrichten')).toBe(true);
+  later.renameGroup('News', '');
 
   later.rename(one!, 'News One');
   later.setGroup(sport!, 'Sport');

@@ -1,7 +1,7 @@
 import { CONFIG } from '../../config/config';
 import { createLogger } from '../log/logger';
 import { parentalLock } from '../parental/parental-lock';
-import type { Channel } from '../playlist/channel';
+import { type Channel, sourceGroupId } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { applyCustomization, displayGroupKey, moveKey } from './apply-customization';
@@ -162,6 +162,10 @@ export class ChannelCustomization {
 
   renameGroup(key: string, name: string): void {
     const label = name.trim();
+    // What was moved by hand inside the group stays where it is.
+    const arranged = this.record.arrangedGroups ?? [];
+    const position = arranged.indexOf(sourceGroupId(this.groupLabel(key)));
+    if (position >= 0) arranged[position] = sourceGroupId(label || key);
     this.editGroups([key], { name: label && label !== key ? label : undefined });
   }
 
