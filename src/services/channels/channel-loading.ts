@@ -36,7 +36,6 @@ export interface ChannelHolder {
 }
 
 export type ProgressListener = (progress: PlaylistLoadProgress) => void;
-type IsNewest = () => boolean;
 
 /** A source that failed this often in a row no longer keeps the others from being cached. */
 const FAILURES_UNTIL_LEFT_OUT = 2;
@@ -51,28 +50,28 @@ export class ChannelLoading {
 
   /** From the cache when it is good, else from the network. */
   load(onProgress?: ProgressListener): Promise<readonly Channel[]> {
-    return this.loads.run(async (isNewest) => {
+    return this.loads.run(async (signal) => {
       const { length } = enabledSources();
       if (!length) return this.finishEmpty();
-      if (await this.loadFromCache(isNewest, false)) {
+      if (await this.loadFromCache(signal, false)) {
         this.logLoadCompleted('cache', length, 0);
         return this.holder.channels;
       }
-      if (isNewest()) logger.info('Cache miss — refreshing from network');
-      return this.loadFromNetwork(isNewest, onProgress);
+      if (!signal.aborted) logger.info('Cache miss — refreshing from network');
+      return this.loadFromNetwork(signal, onProgress);
     });
   }
 
   refresh(onProgress?: ProgressListener): Promise<readonly Channel[]> {
-    return this.loads.run((isNewest) => this.loadFromNetwork(isNewest, onProgress));
+    return this.loads.run((signal) => this.loadFromNetwork(signal, onProgress));
   }
 
   /** Brings back channels that an earlier choice of countries left out. An old cache is good enough for that. */
   reread(): Promise<readonly Channel[]> {
-    return this.loads.run(async (isNewest) => {
+    return this.loads.run(async (signal) => {
       await flushPlaylistCacheWrites();
-      if (await this.loadFromCache(isNewest, true)) return this.holder.channels;
-      return this.loadFromNetwork(isNewest);
+      if (await this.loadFromCache(signal, true)) return this.holder.channels;
+      return this.loadFromNetwork(signal);
     });
   }
 
@@ -81,14 +80,14 @@ export class ChannelLoading {
     void this.loads.run(async () => this.holder.channels);
   }
 
-  private async loadFromCache(isNewest: IsNewest, anyAge: boolean): Promise<boolean> {
-    while (isNewest()) {
+  private async loadFromCache(signal: AbortSignal, anyAge: boolean): Promise<boolean> {
+    while (!signal.aborted) {
       const choice = StorageService.getLiveCountries();
       const wanted = regionsToRead(choice, channelCustomization.regroupedKeys());
       const read = await readPlaylistCache(anyAge, wanted);
       if (!read) return false;
       // a part of the list serves only the choice it was read for
-      const isWanted = () => isNewest() && (read.complete || isStoredChoice(choice));
+      const isWanted = () => !signal.aborted && (read.complete || isStoredChoice(choice));
       const atHand = anyAge ? this.holder.allChannels : [];
       if (await this.adoptCached(read, atHand, isWanted)) return true;
     }
@@ -114,10 +113,10 @@ export class ChannelLoading {
   }
 
   private async loadFromNetwork(
-    isNewest: IsNewest,
+    signal: AbortSignal,
     onProgress?: ProgressListener,
   ): Promise<readonly Channel[]> {
-    if (!isNewest()) return this.holder.channels;
+    if (signal.aborted) return this.holder.channels;
     const stopTimer = logger.time('refresh');
     const sources = enabledSources();
     const signature = playlistSourceSignature();
@@ -126,11 +125,11 @@ export class ChannelLoading {
       return this.finishEmpty();
     }
     const report: ProgressListener = (progress) => {
-      if (isNewest()) onProgress?.(progress);
+      if (!signal.aborted) onProgress?.(progress);
     };
-    const merged = await refreshSources(sources, report, isNewest);
-    const isKept = await this.keepCached(merged, sources.length, isNewest);
-    if (!isNewest() || !(isKept || (await this.holder.holdChannels(merged, isNewest)))) {
+    const merged = await refreshSources(sources, report, signal);
+    const isKept = await this.keepCached(merged, sources.length, signal);
+    if (signal.aborted || !(isKept || (await this.holder.holdChannels(merged, () => !signal.aborted)))) {
       return this.holder.channels;
     }
 
@@ -143,9 +142,9 @@ export class ChannelLoading {
   }
 
   /** While no source answers, an old list is better than none: its channels may well play. */
-  private async keepCached(merged: MergedSources, sources: number, isNewest: IsNewest): Promise<boolean> {
+  private async keepCached(merged: MergedSources, sources: number, signal: AbortSignal): Promise<boolean> {
     const isUnanswered = merged.failedIds.length === sources && !merged.channels.length;
-    return isUnanswered && (await this.loadFromCache(isNewest, true));
+    return isUnanswered && (await this.loadFromCache(signal, true));
   }
 
   private finishEmpty(): readonly Channel[] {
@@ -208,27 +207,27 @@ function cacheMerged(
 }
 
 class NewestLoad<Result> {
-  private started = 0;
+  private current = new AbortController();
   private newest: Promise<Result> | null = null;
 
-  /** @param work asks after each wait whether it is still the newest, and installs nothing when it isn't */
-  run(work: (isNewest: () => boolean) => Promise<Result>): Promise<Result> {
-    this.started++;
-    const number = this.started;
-    const load = this.outcome(work, () => number === this.started);
+  /** @param work installs nothing once its signal has ended: a newer load has begun */
+  run(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    this.current.abort();
+    this.current = new AbortController();
+    const load = this.outcome(work, this.current.signal);
     this.newest = load;
     return load;
   }
 
   private async outcome(
-    work: (isNewest: () => boolean) => Promise<Result>,
-    isNewest: () => boolean,
+    work: (signal: AbortSignal) => Promise<Result>,
+    signal: AbortSignal,
   ): Promise<Result> {
     try {
-      const result = await work(isNewest);
-      if (isNewest()) return result;
+      const result = await work(signal);
+      if (!signal.aborted) return result;
     } catch (error) {
-      if (isNewest()) throw error;
+      if (!signal.aborted) throw error;
     }
     return this.newest!;
   }

@@ -28,19 +28,19 @@ const logger = createLogger('Playlist');
 
 /**
  * Sources load one after another. One that fails is noted and left out; the others are not affected.
- * @param isWanted asked before each source: nobody waits for the rest of an outdated load
+ * @param signal nobody waits for the remaining sources once it has ended
  */
 export async function refreshSources(
   sources: readonly PlaylistSource[],
   onProgress: (progress: PlaylistLoadProgress) => void,
-  isWanted: () => boolean,
+  signal: AbortSignal,
 ): Promise<MergedSources> {
   const merge = new SourceMerge();
   const failedIds: string[] = [];
   let processed = 0;
   let kept = 0;
   for (const [index, source] of sources.entries()) {
-    if (!isWanted()) break;
+    if (signal.aborted) break;
     const load = index + 1;
     const kind = sourceCredentials(source) ? 'xtream' : 'm3u';
     const stopTimer = logger.time(`fetch '${source.name || source.url}'`);
