@@ -104,9 +104,7 @@ export class Screens {
     const { player, channelList } = this;
     const { views } = this.app;
     if (mode === 'mini' && !catchup) {
-      views.showView('channels');
-      player.play(index, catchup, scope, 'mini');
-      channelList.setPreviewIndex(index);
+      player.play(index, catchup, scope, 'mini'); // in the live list, which asked for it
     } else if (!catchup && this.playsLive(index)) {
       player.setLiveScope(scope);
       player.enterFullscreen();

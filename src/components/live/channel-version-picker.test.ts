@@ -15,26 +15,20 @@ afterEach(() => vi.restoreAllMocks());
 function open(): { picker: ChannelVersionPicker; answers: string[] } {
   const picker = new ChannelVersionPicker();
   const answers: string[] = [];
-  picker.show(
-    'News',
-    versions,
-    0,
-    ({ label }) => answers.push(label),
-    () => answers.push('cancelled'),
-  );
+  picker.show('News', versions, 0, { onPick: ({ label }) => answers.push(label) });
   return { picker, answers };
 }
 
-test.each<[KeyAction[], string]>([
+test.each<[KeyAction[], string?]>([
   [['select'], 'HD'], // the version that plays
   [['up', 'select'], '4K'], // listed first
-  [['down', 'down', 'select'], 'cancelled'], // the cancel row stands on top
+  [['down', 'down', 'select']], // the cancel row stands on top
   [['down', 'down', 'up', 'red', 'left', 'select'], 'SD'],
-  [['back'], 'cancelled'],
+  [['back']],
 ])('%j gives %s', (actions, answer) => {
   const { picker, answers } = open();
   for (const action of actions) expect(picker.handleAction(action)).toBe(true);
-  expect(answers).toEqual([answer]);
+  expect(answers).toEqual(answer ? [answer] : []);
   expect(picker.handleAction('up')).toBe(false);
 });
 

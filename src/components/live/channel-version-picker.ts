@@ -27,12 +27,10 @@ export class ChannelVersionPicker {
   /** 0 is the cancel row, the versions follow. */
   private focusIdx = 1;
   private onPick: ((version: ChannelVersion) => void) | null = null;
-  private onCancel: (() => void) | null = null;
   private readonly overlay = new OverlayElement('channel-version-picker', (target) => {
     const row = target.closest('[data-version-idx]');
     if (row) this.pick(Number(row.getAttribute('data-version-idx')));
-    else if (isBesideDialog(target) || target.closest('[data-version-close], [data-box-close]'))
-      this.cancel();
+    else if (isBesideDialog(target) || target.closest('[data-version-close], [data-box-close]')) this.hide();
   });
 
   get visible(): boolean {
@@ -44,14 +42,12 @@ export class ChannelVersionPicker {
     title: string,
     versions: readonly ChannelVersion[],
     current: number,
-    onPick: (version: ChannelVersion) => void,
-    onCancel: () => void,
+    { onPick }: { onPick(version: ChannelVersion): void },
   ): void {
     this.title = title;
     this.versions = orderVersionsForPicker(versions);
     this.focusIdx = Math.max(0, this.versions.indexOf(versions[current]!)) + 1;
     this.onPick = onPick;
-    this.onCancel = onCancel;
     this.overlay.show();
     this.render();
   }
@@ -59,7 +55,6 @@ export class ChannelVersionPicker {
   hide(): void {
     this.overlay.hide();
     this.onPick = null;
-    this.onCancel = null;
   }
 
   /** True while the picker is open: nothing behind it reacts to a key. */
@@ -67,9 +62,9 @@ export class ChannelVersionPicker {
     if (!this.visible) return false;
     if (action === 'up') this.moveFocus(-1);
     else if (action === 'down') this.moveFocus(1);
-    else if (action === 'back') this.cancel();
+    else if (action === 'back') this.hide();
     else if (action === 'select') {
-      if (this.focusIdx === 0) this.cancel();
+      if (this.focusIdx === 0) this.hide();
       else this.pick(this.focusIdx - 1);
     }
     return true;
@@ -86,12 +81,6 @@ export class ChannelVersionPicker {
     const version = this.versions[index];
     this.hide();
     if (version) onPick?.(version);
-  }
-
-  private cancel(): void {
-    const { onCancel } = this;
-    this.hide();
-    onCancel?.();
   }
 
   private render(): void {

@@ -190,8 +190,9 @@ export class LivePreview {
   }
 
   private pickVersion(station: ChannelVersionGroup, current: number, mode: PlaybackMode): void {
-    const onPick = (version: ChannelVersion) => this.playVersion(station, version, mode);
-    this.picker.show(stationTitle(station), station.versions, current, onPick, () => {});
+    this.picker.show(stationTitle(station), station.versions, current, {
+      onPick: (version) => this.playVersion(station, version, mode),
+    });
   }
 
   private playVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
