@@ -32,7 +32,7 @@ export interface ChannelColumnContext {
   readonly preview: LivePreview;
   /** OK stars stations instead of playing them. */
   readonly isFavoriteMode: () => boolean;
-  /** So far above the bottom, rows run out under the edge. */
+  /** This close to the bottom, rows run out under the edge. */
   readonly fade: number;
   readonly assumedSize: number;
 }

@@ -58,7 +58,7 @@ export interface GroupRailContext {
   readonly navigator: SpatialNavigator;
   readonly selection: ChannelSelection;
   readonly editor: ListEditor | null;
-  /** So far above the bottom, rows run out under the edge. */
+  /** This close to the bottom, rows run out under the edge. */
   readonly fade: number;
   readonly assumedSize: number;
 }

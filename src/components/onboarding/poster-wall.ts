@@ -25,7 +25,7 @@ export const WELCOME_POSTERS = [
 ] as const;
 
 const WALL_ROWS = 4;
-/** Each row begins so many posters later than the one above. */
+/** How many posters later each row begins than the one above. */
 const WALL_ROW_OFFSET = 5;
 
 export function buildWelcomeWall(): SafeMarkup {

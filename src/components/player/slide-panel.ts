@@ -3,7 +3,7 @@
 import { markBox } from '../toolkit/close-box';
 import { hideElement, showElement } from '../toolkit/elements';
 
-/** So much of the neighbouring row shows, too; at the bottom the list fades out there. */
+/** How much of the neighbouring row stays in sight; at the bottom the list fades out there. */
 const PEEK = 48;
 
 export class SlidePanel {

@@ -26,7 +26,7 @@ export interface SearchViewHandlers {
   onOpenSeries(account: PlaylistSource, group: TitleGroup): void;
 }
 
-/** Typing goes on for so long before the list follows. */
+/** The list follows this long after the last letter. */
 const QUERY_DELAY_MS = 200;
 const MAX_RESULTS = 60;
 

@@ -34,7 +34,7 @@ declare global {
 
 const log = createLogger('Key');
 
-/** Without wheel input for so long, the next turn only wakes the wheel. */
+/** After this long without wheel input, the next turn only wakes the wheel. */
 const WHEEL_IDLE_MS = 5000;
 
 export class KeyInput {

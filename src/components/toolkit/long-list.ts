@@ -35,7 +35,7 @@ export interface LongListOptions {
   columns?: { count: number; pitch: number };
   /** The items stand side by side. */
   sideways?: boolean;
-  /** So far before the window's end, items run out under its edge: they show there, but never hold the focus. */
+  /** This close to the window's end, items run out under its edge: they show there, but never hold the focus. */
   fade?: number;
   /** Something lies over the window's start: the item before the focused one has to show, too. */
   showsItemBefore?: boolean;

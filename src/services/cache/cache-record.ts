@@ -33,7 +33,7 @@ export interface CacheRecord extends CacheValue {
 }
 
 const DAY_MS = 86_400_000;
-/** Clocks are set back by so much without having been wrong. */
+/** Clocks may be set back by this much without having been wrong. */
 const CLOCK_CORRECTION_MS = 60_000;
 export const SUBTITLE_LIFETIME_MS = 30 * DAY_MS;
 

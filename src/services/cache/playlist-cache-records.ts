@@ -1,5 +1,5 @@
 /**
- * The merged channel list of all sources in the cache: one head, and parts of so many channels that name their
+ * The merged channel list of all sources in the cache: one head, and parts of a few thousand channels that name their
  * regions, so that a choice of countries reads only what it shows.
  */
 

@@ -44,7 +44,7 @@ const {
 /** Seconds: a picture farther from the place would mislead. */
 const MAX_DISTANCE = 60;
 const KEY_SILENCE_MS = 1000;
-/** So many pictures of the whole film come before those around the resume point. */
+/** This many pictures of the whole film come before those around the resume point. */
 const COARSE_FRAMES = 8;
 const FIRST_PASS_FRAMES = 48;
 

@@ -3,7 +3,7 @@ import { createLogger } from '../log/logger';
 import { runWorkerTask } from '../worker/app-worker';
 import { WorkerIndex } from './worker-index';
 
-/** Copying so many items for the worker takes a few milliseconds. */
+/** Copying this many items for the worker takes a few milliseconds. */
 const PART_SIZE = 5000;
 
 /** Searches one list view's items in the background worker and keeps the index there in step with the list. */

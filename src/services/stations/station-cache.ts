@@ -12,7 +12,7 @@ export interface StationSource {
 
 /** Short enough for every frame to be drawn in time. */
 const SLICE_MS = 12;
-/** So many channels are grouped at once. */
+/** A list of at most this many channels is grouped at once. */
 const SHORT_LIST = 2000;
 /** How often a page that asks for stations under way gives them a slice. */
 const HURRY_MS = 100;

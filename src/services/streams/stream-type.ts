@@ -50,7 +50,7 @@ export function streamFamilyKey(url: string): string {
 
 const TS_PACKET_LENGTHS = [188, 192, 204];
 const TS_SYNC = 0x47;
-/** So many packets in a row are no accident. */
+/** This many packets in a row are no accident. */
 const TS_PACKETS = 5;
 
 /** What the first bytes say, and only where they say nothing the content type. */

@@ -3,7 +3,7 @@
 import { platform } from '../../../platform/platform';
 import type { WheelTurn } from '../../toolkit/key-input';
 
-/** The seek bar is thin; so far above and below it still counts. */
+/** The seek bar is thin: a click this close above or below it counts, too. */
 const SEEK_BAR_REACH = 20;
 
 export interface OsdPointerContext {

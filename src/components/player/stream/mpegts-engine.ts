@@ -10,7 +10,7 @@ export type MpegtsPlayer = Pick<Mpegts.Player, 'destroy'>;
 /** How much is read ahead of the picture. The browser keeps about 150 MB of video and 12 MB of sound. */
 const AHEAD_SECONDS = 120;
 const AHEAD_BYTES = 64 * 1024 * 1024;
-/** After so many bytes the page first does what else there is to do, above all filling the media buffer. */
+/** After this many bytes the page first does what else there is to do, above all filling the media buffer. */
 const TURN_BYTES = 256 * 1024;
 const MAX_TURN_MS = 50;
 

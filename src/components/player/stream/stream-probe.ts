@@ -22,7 +22,7 @@ export interface StreamProbe {
   readonly playlist: OpenedPlaylist | null;
 }
 
-/** A stream that gave nothing for so long isn't slow any more. */
+/** A stream that gave nothing for this long isn't slow but dead. */
 export const START_PATIENCE_MS = 45_000;
 const SNIFF_BYTES = 4096;
 
@@ -60,7 +60,7 @@ export class StreamConnection {
     return this.missing === 0;
   }
 
-  /** Asks the server; `from` leaves out so many bytes. */
+  /** Asks the server; `from` is the first byte that is wanted. */
   async open(from = 0): Promise<Response> {
     const headers = from > 0 ? { ...this.headers, Range: `bytes=${from}-` } : this.headers;
     const response = await fetchAddress(this.url, { headers, signal: this.request.signal });
@@ -75,7 +75,7 @@ export class StreamConnection {
     return new StreamConnection(this.url, this.headers);
   }
 
-  /** At least so many of the first bytes, unless there are fewer. */
+  /** At least this many of the first bytes, unless there are fewer. */
   async peek(length: number): Promise<Uint8Array> {
     const seen = () => this.opening.reduce((total, chunk) => total + chunk.length, 0);
     while (seen() < length) {
