@@ -6,11 +6,11 @@ import { sampleProvider } from './sample.ts';
 test('seeking shows the picture of that minute, and nothing is read for it once the episode plays', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(provider.playlistUrl));
-  const episode = (itemId: string, title: string) => ({
-    ...{ url: `${provider.url}/series/alice/s3cret/${itemId}.mkv`, title, poster: '' },
+  const episode = (itemId: string, title: string, size = '') => ({
+    ...{ url: `${provider.url}/series/alice/s3cret/${itemId}.mkv${size}`, title, poster: '' },
     ...{ accountId: 'pltest', itemId, kind: 'episode', subtitles: [], versionTag: '' },
   });
-  const next = episode('40012', 'Harbour Street - S01E02');
+  const next = episode('40012', 'Harbour Street - S01E02', '?megabytes=75');
   await app.see('[data-live-group-key]');
   const catalogue = await findPart(app, 'onPlayVod');
   const first = episode('40011', 'Harbour Street - S01E01');
