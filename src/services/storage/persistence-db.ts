@@ -173,7 +173,10 @@ export async function writeWithRoom(
   }
 }
 
-/** Runs requests in one transaction, which commits as a whole or leaves everything as it was. */
+/**
+ * Runs requests in one transaction, which commits as a whole or leaves everything as it was. It commits even when
+ * the page is busy, or closed, right after its last request.
+ */
 export async function runTransaction<T>(
   db: IDBDatabase,
   stores: string | readonly string[],
@@ -184,7 +187,9 @@ export async function runTransaction<T>(
   const committed = awaitTransaction(transaction);
   const working = async (): Promise<T> => {
     try {
-      return await work(transaction);
+      const result = await work(transaction);
+      if (mode === 'readwrite') commit(transaction);
+      return result;
     } catch (error) {
       // Requests that were still waiting when the browser aborted only say that it did, not why.
       const cause = transaction.error ?? error;
@@ -194,6 +199,15 @@ export async function runTransaction<T>(
   };
   const [result] = await Promise.all([working(), committed]);
   return result;
+}
+
+/** Without this the database would wait until the page has taken every answer. */
+function commit(transaction: IDBTransaction): void {
+  try {
+    transaction.commit();
+  } catch {
+    // Already committed: the work went on after its last request.
+  }
 }
 
 function abort(transaction: IDBTransaction): void {

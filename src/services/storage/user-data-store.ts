@@ -1,6 +1,6 @@
 /**
- * The viewer's records in the database. One queue holds all writes, so that they take effect in the order of the
- * changes. Every failure is logged here and handed on.
+ * The viewer's records in the database. One queue holds all writes until they are stored, so that they take effect
+ * in the order of the changes. Every failure is logged here and handed on.
  */
 
 import { createLogger } from '../log/logger';
@@ -119,8 +119,9 @@ export class UserDataStore {
   }
 
   /**
-   * A key both deleted and put ends up present. Should the database have been lost and replaced by an empty one
-   * since the start, everything is written instead.
+   * Begins at once, not in its turn: the page may be closed the next moment, and the database keeps the order by
+   * itself. A write that is repeated stores what holds by then. A key both deleted and put ends up present. Should
+   * the database have been lost and replaced by an empty one since the start, everything is written instead.
    */
   async writeUserRecords(
     store: UserStoreName,
@@ -133,13 +134,25 @@ export class UserDataStore {
       failure: 'User data write failed',
       event: 'write.failed',
     };
-    await this.enqueue(operation, async (db) => {
-      if (await this.isReplaced(db)) return this.rewrite(db, everything());
-      await runTransaction(db, store, 'readwrite', (transaction) => {
+    const keys = new Set([...deletes, ...puts.map(({ key }) => key)]);
+    const write = (db: IDBDatabase, present: readonly UserDataRecord[]) =>
+      runTransaction(db, store, 'readwrite', (transaction) => {
         const records = transaction.objectStore(store);
-        for (const key of deletes) records.delete(key);
-        for (const record of puts) records.put(record);
+        for (const key of keys) records.delete(key);
+        for (const record of present) records.put(record);
       });
+    const { known } = this;
+    let begun = known && write(known, puts);
+    begun?.catch(() => {}); // its turn tells
+    await this.enqueue(operation, async (db) => {
+      const first = begun;
+      begun = null;
+      if (first && db === known) return first;
+      if (await this.isReplaced(db)) return this.rewrite(db, everything());
+      return write(
+        db,
+        everything()[store].filter(({ key }) => keys.has(key)),
+      );
     });
   }
 
