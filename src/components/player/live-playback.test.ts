@@ -99,6 +99,24 @@ test('a hidden window takes a channel down and brings it back, unless it was sto
   expect(loader.loads).toHaveLength(2);
 });
 
+test('nothing begins to play behind a hidden window: no other version, and no channel that still starts', async () => {
+  vi.mocked(versionIndexes).mockReturnValue([0, 1]);
+  const { player, loader } = setUpPlayer({
+    channels: [channel('hd'), channel('sd')],
+    served: (url) => (url.endsWith('hd') ? 'broken' : 60),
+  });
+  player.play(0);
+  await vi.advanceTimersByTimeAsync(1000);
+  player.suspend();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(loader.loads).toHaveLength(1);
+  player.resume();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(loader.loads.map(({ url }) => url.split('/').at(-1))).toEqual(['hd', 'hd', 'sd']);
+  player.suspend();
+  expect(video().hasAttribute('src')).toBe(false);
+});
+
 test('an archive that can only be opened at its beginning waits for the window instead', async () => {
   const { player, loader } = setUpPlayer({
     channels: [channel('a', { catchupSource: 'http://provider.test/archive' })],

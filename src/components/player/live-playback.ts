@@ -156,8 +156,10 @@ export class LivePlayback {
     buffering.clear();
     platform.setPlaying(false);
     if (state.videoEl) suspendAvplay(state.videoEl);
-    if (!state.videoEl || !state.currentChannel || state.videoEl.paused || this.wasPlayingBeforeHide) return;
+    if (!state.videoEl || !state.currentChannel || this.wasPlayingBeforeHide) return;
+    if (isPausedByViewer(state) || state.playback.failure === 'final') return;
     this.wasPlayingBeforeHide = true;
+    state.playback.failure = 'none'; // another version isn't tried before the window is back
     progress.keepCatchupPlace();
     if (this.losesItsPlace()) {
       state.videoEl.pause();
