@@ -4,7 +4,8 @@
  */
 
 import { platform } from '../../../platform/platform';
-import type { SidebarPane } from './sidebar-view';
+import { ALL_CHANNELS } from '../../../services/playlist/channel';
+import type { Sidebar } from './sidebar';
 
 /** All that shows while the groups are closed: the channels' pane, and the margin at the screen's edge. */
 const CLOSED_WIDTH = 420 + 72;
@@ -16,39 +17,16 @@ const GROUP_EDGE = 48;
 const DWELL_MS = 500;
 const EXIT_MS = 500;
 
-export interface SidebarPointerContext {
-  /** Nothing is done while it is closed or being typed in. */
-  isIdle(): boolean;
-  /** It still slides in. */
-  isOpening(): boolean;
-  isGroupsOpen(): boolean;
-  groupPaneWidth(): number;
-  openGroups(): void;
-  closeGroups(): void;
-  hide(): void;
-  resetTimer(): void;
-  selectGroup(position: number): void;
-  /** By its id; '' for all. */
-  selectSource(source: string): void;
-  startChannel(position: number): void;
-  /** The pointer rests on a row or the search field. */
-  hover(row: HTMLElement): void;
-  leave(): void;
-  scroll(list: EventTarget | null): void;
-  /** On hosts whose lists don't scroll by it. */
-  wheel(event: WheelEvent, pane: SidebarPane): void;
-}
-
 export class SidebarPointer {
   private isAtEdge = false;
   private dwellTimer: ReturnType<typeof setTimeout> | undefined;
   /** Runs after the pointer left the open groups. */
   private exitTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly context: SidebarPointerContext) {}
+  constructor(private readonly sidebar: Sidebar) {}
 
   listen(panel: HTMLElement): void {
-    const { context } = this;
+    const { sidebar } = this;
     panel.addEventListener('click', ({ target }) => this.click(target as Element));
     panel.addEventListener('mousedown', (event) => {
       // What is clicked decides where the keys go next, not the search field's losing them.
@@ -56,44 +34,49 @@ export class SidebarPointer {
     });
     panel.addEventListener('nav:hover', ({ target }) => {
       const row = (target as Element).closest<HTMLElement>('[data-group-pos], [data-sidebar-pos]');
-      if (row) context.hover(row);
+      if (!row) return;
+      sidebar.view.focus(row);
+      sidebar.resetTimer();
     });
-    panel.addEventListener('pointerleave', () => context.leave());
-    panel.addEventListener('scroll', ({ target }) => context.scroll(target), true);
+    panel.addEventListener('pointerleave', () => sidebar.view.clearMark());
+    panel.addEventListener('scroll', ({ target }) => sidebar.view.onScroll(target), true);
     panel.addEventListener('wheel', (event) => {
       event.stopPropagation(); // elsewhere the wheel changes the channel
       if (platform.pointer || event.deltaY === 0) return;
       event.preventDefault();
       const isOverGroups = (event.target as Element).closest('.sidebar-groups') !== null;
-      context.wheel(event, isOverGroups ? 'groups' : 'channels');
+      sidebar.view.onWheel(event, isOverGroups ? 'groups' : 'channels');
+      sidebar.resetTimer();
     });
   }
 
   /** A pointer further right has left the sidebar. */
   get dismissX(): number {
-    const groups = this.context.isGroupsOpen() ? this.context.groupPaneWidth() || GROUP_PANE_WIDTH : 0;
+    const groups = this.sidebar.view.groupsExpanded
+      ? this.sidebar.view.groupPaneWidth() || GROUP_PANE_WIDTH
+      : 0;
     return CLOSED_WIDTH + groups + DISMISS_MARGIN;
   }
 
   /** True when the move was used. */
   move(x: number, overPanel: boolean): boolean {
-    const { context } = this;
-    if (context.isIdle()) {
+    const { sidebar } = this;
+    if (this.isIdle) {
       this.isAtEdge = false;
       this.endDwell();
       return false;
     }
-    if (overPanel) context.resetTimer();
+    if (overPanel) sidebar.resetTimer();
     this.isAtEdge = x <= GROUP_EDGE;
     if (this.isAtEdge) this.dwell();
     else this.endDwell();
 
-    if (context.isGroupsOpen() && !overPanel && x > this.dismissX) {
-      context.closeGroups();
+    if (sidebar.view.groupsExpanded && !overPanel && x > this.dismissX) {
+      sidebar.closeGroups();
       clearTimeout(this.exitTimer);
       this.exitTimer = setTimeout(() => {
         this.exitTimer = undefined;
-        context.hide();
+        sidebar.hide();
       }, EXIT_MS);
       return true;
     }
@@ -118,12 +101,17 @@ export class SidebarPointer {
     this.endExit();
   }
 
+  /** Nothing is done while it is closed or being typed in. */
+  private get isIdle(): boolean {
+    return !this.sidebar.visible || this.sidebar.keyboardOn;
+  }
+
   private dwell(): void {
-    const { context } = this;
-    if (this.dwellTimer !== undefined || context.isGroupsOpen() || context.isOpening()) return;
+    const { sidebar } = this;
+    if (this.dwellTimer !== undefined || sidebar.view.groupsExpanded || sidebar.view.isMoving) return;
     this.dwellTimer = setTimeout(() => {
       this.dwellTimer = undefined;
-      if (this.isAtEdge && !context.isIdle() && !context.isGroupsOpen()) context.openGroups();
+      if (this.isAtEdge && !this.isIdle && !sidebar.view.groupsExpanded) sidebar.openGroups();
     }, DWELL_MS);
   }
 
@@ -133,16 +121,16 @@ export class SidebarPointer {
   }
 
   private click(target: Element): void {
-    const { context } = this;
+    const { sidebar } = this;
     const attribute = (name: string) => target.closest(`[${name}]`)?.getAttribute(name) ?? null;
     const source = attribute('data-sidebar-playlist');
     const group = attribute('data-group-pos');
     const channel = Number(attribute('data-sidebar-pos') ?? -1); // the search field has -1
     if (target.closest('[data-open-groups]')) {
-      if (context.isGroupsOpen()) context.closeGroups();
-      else context.openGroups();
-    } else if (source !== null) context.selectSource(source);
-    else if (group !== null) context.selectGroup(Number(group));
-    else if (channel >= 0) context.startChannel(channel);
+      if (sidebar.view.groupsExpanded) sidebar.closeGroups();
+      else sidebar.openGroups();
+    } else if (source !== null) sidebar.showList(ALL_CHANNELS, source);
+    else if (group !== null) sidebar.selectGroup(Number(group));
+    else if (channel >= 0) void sidebar.start(sidebar.selection.channels.at(channel));
   }
 }

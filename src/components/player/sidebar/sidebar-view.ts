@@ -5,7 +5,7 @@ import { channelStore } from '../../../services/channels/channel-store';
 import { epgStore } from '../../../services/guide/epg-store';
 import { channelHealth } from '../../../services/health/channel-health';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
-import type { ChannelSelection, ListedChannel } from '../../../services/stations/channel-selection';
+import type { ListedChannel } from '../../../services/stations/channel-selection';
 import { nowOn, onStationsChange } from '../../../services/stations/stations';
 import { StorageService } from '../../../services/storage/storage-service';
 import { LateLogos, onLogoFailure } from '../../channels/channel-logos';
@@ -17,8 +17,8 @@ import { CHEVRON_LEFT_ICON, SEARCH_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { type DrawItem, type FocusHolder, LongList } from '../../toolkit/long-list';
 import { morph } from '../../toolkit/morph';
-import type { SlidePanel } from '../slide-panel';
 import { Marquee } from './marquee';
+import type { Sidebar } from './sidebar';
 import { drawGroup, groupKey, groupPane, type SidebarGroup, SidebarGroups } from './sidebar-groups';
 
 export type SidebarPane = 'channels' | 'groups';
@@ -32,14 +32,6 @@ const GROUP_ROW_PITCH = 64;
 const FADE_HEIGHT = 48;
 const ASSUMED_HEIGHT = 800;
 
-export interface SidebarViewContext {
-  readonly panel: SlidePanel;
-  readonly selection: ChannelSelection;
-  isPlaying(entry: ListedChannel): boolean;
-  /** Called before each drawing. */
-  followStore(): void;
-}
-
 export class SidebarView {
   /** The panel slides in; whatever would make that stutter waits. */
   isMoving = false;
@@ -48,15 +40,15 @@ export class SidebarView {
   private groupsDrawn = false;
   private readonly holder = new PanelFocus();
   private readonly groupList = new SidebarGroups();
-  private readonly logos = new LateLogos(() => this.context.panel.element);
+  private readonly logos = new LateLogos(() => this.sidebar.panel.element);
   private readonly marquee = new Marquee();
   readonly drawing = new FrameDrawing(() => this.render());
   private readonly finishing = new FrameDrawing(() => this.finish());
   private readonly lists: Readonly<Record<SidebarPane, LongList>>;
 
-  constructor(private readonly context: SidebarViewContext) {
+  constructor(private readonly sidebar: Sidebar) {
     const common = {
-      root: () => context.panel.element,
+      root: () => sidebar.panel.element,
       fade: FADE_HEIGHT,
       assumedSize: ASSUMED_HEIGHT,
       overscan: 8, // nearly another window; more would make the opening slower
@@ -68,7 +60,7 @@ export class SidebarView {
         key: 'sidebar-channels',
         position: 'data-sidebar-pos',
         pitch: CHANNEL_ROW_PITCH,
-        count: () => context.selection.channels.length,
+        count: () => sidebar.selection.channels.length,
         items: () => this.drawChannel(),
         positionOfKey: (key) => this.positionOf(key),
         onDrawn: () => this.finishing.request(),
@@ -79,7 +71,7 @@ export class SidebarView {
         position: 'data-group-pos',
         pitch: GROUP_ROW_PITCH,
         count: () => (this.groupsDrawn ? this.groups.length : 0),
-        items: () => drawGroup(this.groups, context.selection.group),
+        items: () => drawGroup(this.groups, sidebar.selection.group),
         positionOfKey: (key) => this.groups.findIndex((group) => groupKey(group) === key),
       }),
     };
@@ -96,7 +88,7 @@ export class SidebarView {
 
   /** What can be chosen from the selected source. */
   get groups(): readonly SidebarGroup[] {
-    return this.groupList.of(this.context.selection.source);
+    return this.groupList.of(this.sidebar.selection.source);
   }
 
   // Sliding
@@ -107,7 +99,7 @@ export class SidebarView {
     this.groupsDrawn = false;
     this.logos.hold();
     this.setExpanded(false);
-    const isOpen = await this.context.panel.slideIn();
+    const isOpen = await this.sidebar.panel.slideIn();
     if (!isOpen || !this.isMoving) return false;
     this.isMoving = false;
     this.finishing.request();
@@ -118,11 +110,11 @@ export class SidebarView {
     this.isMoving = false;
     this.marquee.run([]);
     this.logos.hold();
-    void this.context.panel.slideOut();
+    void this.sidebar.panel.slideOut();
   }
 
   openGroups(): void {
-    const { selection, panel } = this.context;
+    const { selection, panel } = this.sidebar;
     this.groupsDrawn = true;
     this.groupList.forget(); // something may have been watched since
     this.setExpanded(true);
@@ -134,7 +126,7 @@ export class SidebarView {
   closeGroups(): void {
     this.setExpanded(false);
     this.enter('channels');
-    void this.context.panel.comeToRest();
+    void this.sidebar.panel.comeToRest();
   }
 
   groupPaneWidth(): number {
@@ -143,7 +135,7 @@ export class SidebarView {
 
   private setExpanded(expanded: boolean): void {
     this.groupsExpanded = expanded;
-    this.context.panel.element?.classList.toggle('groups-expanded', expanded);
+    this.sidebar.panel.element?.classList.toggle('groups-expanded', expanded);
   }
 
   // The focus
@@ -171,7 +163,7 @@ export class SidebarView {
   private showRow(pane: SidebarPane, wanted: number): boolean {
     const list = this.lists[pane];
     const position = Math.max(0, wanted);
-    this.context.followStore();
+    this.sidebar.followStore();
     this.holder.focus(null);
     list.center(position);
     this.draw();
@@ -228,12 +220,12 @@ export class SidebarView {
 
   /** After changes: what the viewer looks at stays in sight, and keeps the focus. */
   render(): void {
-    const { panel, followStore } = this.context;
+    const { sidebar } = this;
     const { holder } = this;
     const { channels, groups } = this.lists;
     this.drawing.cancel();
-    if (!panel.isOpen) return;
-    followStore();
+    if (!sidebar.visible) return;
+    sidebar.followStore();
     const isMarked = holder.focused?.classList.contains('focused') !== false;
     groups.beforeDrawing();
     channels.beforeDrawing();
@@ -246,17 +238,17 @@ export class SidebarView {
   }
 
   private draw(): void {
-    const { element } = this.context.panel;
+    const { element } = this.sidebar.panel;
     if (element) morph(element, this.markup());
     this.finishing.request();
   }
 
   /** Brings in what would make a moving panel stutter. */
   private finish(): void {
-    if (this.isMoving || !this.context.panel.isOpen) return;
+    if (this.isMoving || !this.sidebar.panel.isOpen) return;
     const { channels } = this.lists;
     const last = channels.positionAt(this.find('.sidebar-channels > .sidebar-rows')?.clientHeight ?? 0);
-    const rows = queryAll('.channel-row', this.context.panel.element ?? document.body).filter((row) => {
+    const rows = queryAll('.channel-row', this.sidebar.panel.element ?? document.body).filter((row) => {
       const position = channels.positionOf(row);
       return position >= channels.positionAt(0) && position <= last;
     });
@@ -272,7 +264,7 @@ export class SidebarView {
   }
 
   private channelPane(): SafeMarkup {
-    const { text, source, group, isSearching } = this.context.selection;
+    const { text, source, group, isSearching } = this.sidebar.selection;
     const tabs = channelStore.playlistTabs;
     const tab = tabs.find(({ id }) => id === source);
     const title = this.groups.find(({ id }) => id === group)?.label ?? translate('common.channels');
@@ -292,8 +284,8 @@ export class SidebarView {
   }
 
   private drawChannel(): DrawItem {
-    const { selection, isPlaying } = this.context;
-    const { channels } = selection;
+    const { sidebar } = this;
+    const { channels } = sidebar.selection;
     return (position, place) => {
       const entry = channels.at(position);
       if (!entry) return null;
@@ -302,12 +294,12 @@ export class SidebarView {
         ? resumeRow(recent)
         : { channel, index, name: channel.name, detail: nowOn(index)?.title };
       const attributes = html`data-key="${entryKey(entry)}" data-sidebar-index="${index}" ${place}`;
-      return channelRow({ ...row, isPlaying: isPlaying(entry) }, attributes, this.logos);
+      return channelRow({ ...row, isPlaying: sidebar.isPlaying(entry) }, attributes, this.logos);
     };
   }
 
   private positionOf(key: string): number {
-    const { selection } = this.context;
+    const { selection } = this.sidebar;
     if (selection.group !== RECENTLY_WATCHED) return selection.find(Number(key.slice(CHANNEL_KEY.length)));
     const { channels } = selection;
     for (let position = 0; position < channels.length; position++) {
@@ -317,7 +309,7 @@ export class SidebarView {
   }
 
   private find(selector: string): HTMLElement | null {
-    const { element } = this.context.panel;
+    const { element } = this.sidebar.panel;
     return element && query(selector, element);
   }
 }

@@ -4,7 +4,6 @@ import { translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
 import type { CatchupInfo } from '../../../services/guide/guide-types';
-import { ALL_CHANNELS } from '../../../services/playlist/channel';
 import {
   ChannelSelection,
   type ListedChannel,
@@ -31,42 +30,15 @@ export class Sidebar {
   /** Ends with the next choice, and when the sidebar closes before the archive has answered. */
   private choice = new AbortController();
 
-  private readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
-  private readonly selection = new ChannelSelection('channel');
-  private readonly view = new SidebarView({
-    panel: this.panel,
-    selection: this.selection,
-    isPlaying: (entry) => this.isPlaying(entry),
-    followStore: () => this.followStore(),
-  });
+  readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
+  readonly selection = new ChannelSelection('channel');
+  readonly view = new SidebarView(this);
   /** Rows of another list stand for other channels: the viewer is back at the one that plays. */
   private readonly relisting = new FrameDrawing(() => {
     if (this.keyboardOn) this.view.render();
     else if (this.visible) this.showPlaying();
   });
-  private readonly pointer = new SidebarPointer({
-    isIdle: () => !this.visible || this.keyboardOn,
-    isOpening: () => this.view.isMoving,
-    isGroupsOpen: () => this.view.groupsExpanded,
-    groupPaneWidth: () => this.view.groupPaneWidth(),
-    openGroups: () => this.openGroups(),
-    closeGroups: () => this.closeGroups(),
-    hide: () => this.hide(),
-    resetTimer: () => this.resetTimer(),
-    selectGroup: (position) => this.selectGroup(position),
-    selectSource: (source) => this.showList(ALL_CHANNELS, source),
-    startChannel: (position) => void this.start(this.selection.channels.at(position)),
-    hover: (row) => {
-      this.view.focus(row);
-      this.resetTimer();
-    },
-    leave: () => this.view.clearMark(),
-    scroll: (list) => this.view.onScroll(list),
-    wheel: (event, pane) => {
-      this.view.onWheel(event, pane);
-      this.resetTimer();
-    },
-  });
+  private readonly pointer = new SidebarPointer(this);
   private readonly searchField = new SidebarSearchField({
     find: () => query<HTMLInputElement>('input', this.panel.element ?? this.playerView),
     isOpen: () => this.visible,
@@ -176,23 +148,23 @@ export class Sidebar {
 
   // Groups and sources
 
-  private openGroups(): void {
+  openGroups(): void {
     this.pointer.endDwell();
     this.view.openGroups();
     this.resetTimer();
   }
 
-  private closeGroups(): void {
+  closeGroups(): void {
     this.view.closeGroups();
     this.resetTimer();
   }
 
-  private selectGroup(position: number): void {
+  selectGroup(position: number): void {
     const group = this.view.groups[position];
     if (group) this.showList(group.id, this.selection.source);
   }
 
-  private showList(group: string, source: string): void {
+  showList(group: string, source: string): void {
     const { selection } = this;
     selection.select(group, source);
     selection.clearSearch();
@@ -215,7 +187,7 @@ export class Sidebar {
     else if (position >= 0) void this.start(this.selection.channels.at(position));
   }
 
-  private async start(entry: ListedChannel | undefined): Promise<void> {
+  async start(entry: ListedChannel | undefined): Promise<void> {
     if (!entry) return;
     const { scope } = this.selection;
     this.choice.abort();
@@ -237,7 +209,7 @@ export class Sidebar {
     this.hide();
   }
 
-  private isPlaying({ index, recent }: ListedChannel): boolean {
+  isPlaying({ index, recent }: ListedChannel): boolean {
     const { player } = this;
     return (
       index === player.getCurrentIndex() &&
@@ -255,7 +227,8 @@ export class Sidebar {
     if ((await results) && this.visible) this.view.render();
   }
 
-  private followStore(): void {
+  /** Before each drawing. */
+  followStore(): void {
     const { selection, view } = this;
     selection.followStore();
     if (!selection.isSearchOutdated) return;
