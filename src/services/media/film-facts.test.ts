@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { provider, readLog, setAnswer } from '../../../tests/provider/in-pages';
+import { join } from '../../../tests/provider/matroska-writer';
 import { StorageService } from '../storage/storage-service';
 import { probeMedia } from './media-probe';
 import { computeMovieHash, readMovieHash } from './movie-hash';
@@ -109,7 +110,7 @@ test('an MP4 file with its head at the end', async () => {
   const filling = new Uint8Array(3_000_000);
   new DataView(filling.buffer).setUint32(0, filling.length);
   filling.set(new TextEncoder().encode('mdat'), 4);
-  const file = new Uint8Array([...film.subarray(0, movieAt), ...filling, ...movie]);
+  const file = join([film.subarray(0, movieAt), filling, movie]);
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (_url, init) => {
     const [, first, last] = /bytes=(\d+)-(\d*)/.exec(new Headers(init?.headers).get('Range') ?? '')!;
     const body = file.slice(Number(first), last ? Number(last) + 1 : undefined);
