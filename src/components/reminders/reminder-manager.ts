@@ -53,6 +53,7 @@ export class ReminderManager implements AppView {
       assumedSize: WINDOW_HEIGHT,
       fade: FADE,
       showsItemBefore: true,
+      overscan: 4,
       count: () => this.reminders.length,
       items: () => (position, place) => this.reminderMarkup(position, place),
       positionOfKey: (key) => this.reminders.findIndex((reminder) => reminderKey(reminder) === key),
