@@ -54,7 +54,7 @@ export class ListLayout implements GuideLayout {
   private readonly programmeMark: MarkedItem;
   /** The programmes of the selected station that start on the selected day. */
   private shown: readonly Programme[] = [];
-  /** The station and the day that `shown` belongs to. */
+  /** The station and the day that `shown` belongs to, and whether there was anything. */
   private shownFor = '';
   private focusProg = 0;
   /** The focus stays at this programme when others come in before it. */
@@ -137,7 +137,7 @@ export class ListLayout implements GuideLayout {
           .getProgrammesStartingInRange(id, day, addGuideDays(day, 1))
           .filter(({ start }, i, all) => start !== all[i - 1]?.start)
       : [];
-    const shownFor = `${station?.key} ${day}`;
+    const shownFor = `${station?.key} ${day} ${this.shown.length > 0}`;
     if (shownFor !== this.shownFor) {
       this.shownFor = shownFor;
       this.programmes.restart();
