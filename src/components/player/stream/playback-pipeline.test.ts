@@ -84,6 +84,17 @@ test('zapping on an account that allows one stream: each plays, and only the new
   expect(onError).not.toHaveBeenCalled();
 });
 
+test('a channel that is refused only until the one before it is let go plays', async () => {
+  const { pipeline, onError, video, plays } = openPlayer();
+  pipeline.load(`${provider}/live/alice/s3cret/101.ts`, null);
+  await plays();
+  await setAnswer('/live/alice/s3cret/108.ts', { status: 403, times: 3 });
+  pipeline.load(`${provider}/live/alice/s3cret/108.ts`, null);
+  await vi.waitFor(() => expect(video().readyState).toBe(0), PATIENCE);
+  await plays();
+  expect(onError).not.toHaveBeenCalled();
+});
+
 test.each([
   ['right', '00112233445566778899aabbccddeeff', true],
   ['wrong', 'ffeeddccbbaa99887766554433221100', false],

@@ -58,11 +58,17 @@ const log = createLogger('Player');
 /** The first list of channels is drawn by then. */
 const WARM_ENGINES_AFTER_MS = 3000;
 
+/** Browser and provider may take this long to let go of a stream; accounts for one viewer refuse the next till then. */
+const RELEASE_MS = 2000;
+const RELEASE_CHECK_MS = 300;
+
 export class PlaybackPipeline {
   private videoEl: HTMLVideoElement | null = null;
   private engine: { kind: 'HLS' | 'DASH'; adapter: PlaybackEngine } | null = null;
   private mpegtsPlayer: MpegtsPlayer | null = null;
   private connection: StreamConnection | null = null;
+  /** When a stream was left that was still coming, on the page's monotonic clock. */
+  private leftAt = Number.NEGATIVE_INFINITY;
   private engineTeardown: Teardown | null = null;
   /** A load waits for an engine to come or to go. */
   private msePending = false;
@@ -113,6 +119,7 @@ export class PlaybackPipeline {
   /** Ends what plays; late results of earlier loads are dropped. */
   destroy(): void {
     this.loadToken++;
+    if (this.connection?.isOpen) this.leftAt = performance.now();
     this.superseded.abort();
     this.superseded = new AbortController();
     this.native.release();
@@ -241,10 +248,9 @@ export class PlaybackPipeline {
     await new Promise((resolve) => setTimeout(resolve));
     if (!load.isCurrent()) return;
     const headers = userAgentHeaders(extras);
-    const connection = new StreamConnection(load.url, headers);
-    this.connection = connection;
-    const { outcome, path, type, playlist } = await probeStream(load.url, connection, this.superseded.signal);
+    const { connection, probe } = await this.openStream(load, headers);
     if (!load.isCurrent()) return;
+    const { outcome, path, type, playlist } = probe;
     log.info(
       'loadStream',
       load.label,
@@ -265,6 +271,20 @@ export class PlaybackPipeline {
     } else if (path === 'direct') load.playDirectly();
     else if (path === 'hls') await this.playWithHls(load, headers, playlist);
     else await this.playDashStream(load, extras);
+  }
+
+  /** Asks again while a refusal may only be about the stream that was just left. */
+  private async openStream(load: EngineLoad, headers: Readonly<Record<string, string>>) {
+    const { signal } = this.superseded;
+    for (;;) {
+      const connection = new StreamConnection(load.url, headers);
+      this.connection = connection;
+      const probe = await probeStream(load.url, connection, signal);
+      const mayChange = probe.outcome === 'refused' && performance.now() - this.leftAt < RELEASE_MS;
+      if (!mayChange || signal.aborted) return { connection, probe };
+      await new Promise((resolve) => setTimeout(resolve, RELEASE_CHECK_MS));
+      if (signal.aborted) return { connection, probe };
+    }
   }
 
   private async playWithMpegts(

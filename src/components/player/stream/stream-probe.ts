@@ -15,7 +15,7 @@ export interface OpenedPlaylist {
 
 export interface StreamProbe {
   /** "timeout": the server has given nothing for as long as a start may take. */
-  readonly outcome: 'answered' | 'failed' | 'timeout';
+  readonly outcome: 'answered' | 'refused' | 'failed' | 'timeout';
   readonly path: PlaybackPath;
   /** The content type in lower case, from the first bytes where they tell; empty when unknown. */
   readonly type: string;
@@ -120,7 +120,7 @@ export async function probeStream(
     const header = response.headers.get('content-type')?.toLowerCase() ?? '';
     if (!response.ok) {
       close();
-      return { outcome: 'answered', path: choosePath(url, header), type: header, playlist: null };
+      return { outcome: 'refused', path: choosePath(url, header), type: header, playlist: null };
     }
     const told = sniffStreamMime('', await connection.peek(SNIFF_BYTES));
     const path = choosePath(url, header, told);
