@@ -1,4 +1,4 @@
-/** Where a channel's live stream or one programme of its archive is found. */
+/** Where a programme of a channel's archive is found. */
 
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
@@ -23,15 +23,14 @@ export function xtreamCatchupSources(
   return timeshiftUrlCandidates(credentials, streamId, output);
 }
 
-/** The address to load; `candidate` counts through `xtreamCatchupSources`. */
+/** The live address where the channel has no archive. @param candidate counts through `xtreamCatchupSources` */
 export function resolveStreamUrl(
   channel: Channel,
-  catchup: CatchupInfo | null,
+  { start, end }: CatchupInfo,
   sources: readonly PlaylistSource[],
   candidate = 0,
 ): string {
-  if (!catchup || !channel.catchupSource) return channel.url;
-  const { start, end } = catchup;
+  if (!channel.catchupSource) return channel.url;
   const places: Record<string, string> = {
     'channel-id': encodeURIComponent(channel.id || channel.name),
     utc: String(start),

@@ -76,14 +76,19 @@ export class LivePlayback {
     else this.player.hideView();
   }
 
-  /** Loads the address of the current channel or archive programme. */
+  /** Loads the current channel or archive programme. */
   loadChannel(): void {
-    const { currentChannel, catchupInfo, playback } = this.state;
+    const { currentChannel, catchupInfo } = this.state;
     if (!currentChannel) return;
-    const sources = StorageService.getPlaylists();
-    const url = resolveStreamUrl(currentChannel, catchupInfo, sources, playback.catchupSourceIndex);
-    if (catchupInfo) log.debug('catchup URL:', redactStreamUrl(url));
+    const url = catchupInfo ? this.archiveUrl(currentChannel, catchupInfo) : currentChannel.url;
     this.player.media.loadStream(url, currentChannel.extras);
+  }
+
+  private archiveUrl(channel: Channel, programme: CatchupInfo): string {
+    const { catchupSourceIndex } = this.state.playback;
+    const url = resolveStreamUrl(channel, programme, StorageService.getPlaylists(), catchupSourceIndex);
+    log.debug('catchup URL:', redactStreamUrl(url));
+    return url;
   }
 
   catchupSources(): TimeshiftCandidate[] {
