@@ -17,7 +17,7 @@ import {
   type MappingSession,
 } from './mapping-search';
 import { type SearchIndexRequest, type SearchQueryRequest, SearchService } from './search-service';
-import { loadXMLTVStream } from './xmltv-load';
+import { loadXMLTVStream, readPackedGuide } from './xmltv-load';
 
 // Indexes live as long as the worker does.
 const search = new SearchService();
@@ -27,6 +27,7 @@ const mappings = new MappingSearchService();
 export const WORKER_TASKS = {
   'm3u.load': runM3ULoad,
   'xmltv.load': loadXMLTVStream,
+  'xmltv.unpack': readPackedGuide,
   'search.index': (request: SearchIndexRequest) => search.index(request),
   'search.query': (request: SearchQueryRequest) => search.query(request),
   'list-search.index': (request: ListIndexRequest) => lists.index(request),

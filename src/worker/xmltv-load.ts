@@ -1,5 +1,6 @@
 /** Downloads and reads one programme guide; what is in it leaves in batches while the download still runs. */
 import { type FlateError, FlateErrorCode, Gunzip } from 'fflate';
+import { GuidePacker, unpackGuide } from '../services/cache/packed-guide';
 import type { GuideChannel, GuideData, Programme } from '../services/guide/guide-types';
 import {
   XMLTVParser,
@@ -31,6 +32,8 @@ export type XMLTVLoadChunk = { attempt: number } & (
 export interface XMLTVLoadResult {
   /** Without the channels and programmes already sent in chunks. */
   data: GuideData;
+  /** All of it, for the cache. */
+  packed: ArrayBuffer;
   stats: XMLTVParseStats;
   metrics: {
     transport: Transport;
@@ -82,16 +85,16 @@ export async function loadXMLTVStream(
 ): Promise<XMLTVLoadResult> {
   const start = performance.now();
   const passes = [new XMLTVPass(1, options, emit)];
-  let data = await passes[0]!.run(url, timeout);
+  let result = await passes[0]!.run(url, timeout);
   const { needsOrderRetry, acceptedChannelIds, archiveChannelIds } = passes[0]!.parser;
   if (needsOrderRetry) {
     const learnt = { ...options, channelIds: acceptedChannelIds, archiveChannelIds };
     passes.push(new XMLTVPass(2, learnt, emit));
-    data = await passes[1]!.run(url, timeout);
+    result = await passes[1]!.run(url, timeout);
   }
   const { parser, transport, encoding } = passes.at(-1)!;
   return {
-    data,
+    ...result,
     stats: parser.stats,
     metrics: {
       transport,
@@ -102,6 +105,18 @@ export async function loadXMLTVStream(
       elapsedMs: Math.round(performance.now() - start),
     },
   };
+}
+
+/** Reads a guide that `loadXMLTVStream` packed: sends the same batches again, and answers with the rest. */
+export async function readPackedGuide(packed: ArrayBuffer, emit: Emit = () => {}): Promise<GuideData> {
+  let data: GuideData = { channels: {}, programmes: {} };
+  for await (const part of unpackGuide(packed)) {
+    const { channels, programmes } = part;
+    emit({ kind: 'channels', attempt: 0, entries: Object.entries(channels) });
+    emit({ kind: 'programmes', attempt: 0, entries: Object.entries(programmes) });
+    data = { ...part, channels: {}, programmes: {} };
+  }
+  return data;
 }
 
 /** One reading of the guide, from the request to the end. */
@@ -131,7 +146,7 @@ class XMLTVPass {
     return this.decoder.encoding;
   }
 
-  async run(url: string, timeout: number): Promise<GuideData> {
+  async run(url: string, timeout: number): Promise<Pick<XMLTVLoadResult, 'data' | 'packed'>> {
     const limits = new RequestLimits();
     limits.limit('pass', timeout);
     try {
@@ -143,8 +158,7 @@ class XMLTVPass {
       this.decoder.finish();
       this.stage = 'finish';
       const data = this.parser.finish();
-      this.sink.flush();
-      return data;
+      return { data, packed: await this.sink.finish(data) };
     } catch (error) {
       throw this.failure(limits.explain(error));
     } finally {
@@ -199,8 +213,9 @@ class XMLTVPass {
   }
 }
 
-/** Collects what the parser finds and sends it in batches. */
+/** Collects what the parser finds, and sends and packs it in batches. */
 class XMLTVBatchSink implements XMLTVSink {
+  private readonly packer = new GuidePacker();
   private channels: [string, GuideChannel][] = [];
   private programmes = new Map<string, Programme[]>();
   private programmeCount = 0;
@@ -223,18 +238,24 @@ class XMLTVBatchSink implements XMLTVSink {
     if (this.programmeCount === BATCH_PROGRAMMES) this.sendProgrammes();
   }
 
-  flush(): void {
+  /** The whole guide packed. */
+  finish(data: GuideData): Promise<ArrayBuffer> {
     if (this.channels.length) this.sendChannels();
     if (this.programmeCount) this.sendProgrammes();
+    this.packer.add(data);
+    return this.packer.finish();
   }
 
   private sendChannels(): void {
     this.emit({ kind: 'channels', attempt: this.attempt, entries: this.channels });
+    this.packer.add({ channels: Object.fromEntries(this.channels), programmes: {} });
     this.channels = [];
   }
 
   private sendProgrammes(): void {
-    this.emit({ kind: 'programmes', attempt: this.attempt, entries: [...this.programmes] });
+    const entries = [...this.programmes];
+    this.emit({ kind: 'programmes', attempt: this.attempt, entries });
+    this.packer.add({ channels: {}, programmes: Object.fromEntries(entries) });
     this.programmes = new Map();
     this.programmeCount = 0;
   }

@@ -28,7 +28,7 @@ export interface CacheRecord extends CacheValue {
   /** As of the writing; the entry record knows the latest. */
   lastAccessedAt: number;
   expiresAt: number | null;
-  /** Of the record's JSON text. */
+  /** Of the record as JSON text, with its binary data as it is. */
   byteSize: number;
 }
 
@@ -105,7 +105,7 @@ function finite(value: number | undefined): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
-/** How many bytes a value would take as JSON text in UTF-8, told without writing the text. */
+/** How many bytes a value would take as JSON text in UTF-8, told without writing the text. Binary data counts itself. */
 
 const PLAIN_ASCII = /^[ !#-[\]-~]*$/;
 const SHORT_ESCAPES = '"\\\b\t\n\f\r';
@@ -135,6 +135,7 @@ function sizeOf(value: unknown, ancestors: Set<object>): number {
 }
 
 function objectSize(value: object, ancestors: Set<object>): number {
+  if (value instanceof ArrayBuffer) return value.byteLength;
   if (value instanceof Date)
     return Number.isNaN(value.getTime()) ? NULL_BYTES : textSize(value.toISOString());
   if (ancestors.has(value)) throw new TypeError('Circular cache value');

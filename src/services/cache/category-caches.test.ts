@@ -22,17 +22,16 @@ beforeEach(async () => {
 });
 
 test('each cache gives back what it was given', async () => {
-  const guide = { channels: {}, programmes: {}, sourceName: 'TV' };
+  const packed = Uint8Array.of(1, 2, 3).buffer;
   const health = new Map([['c', { status: 'healthy' as const, consecutiveFailures: 0, lastCheckedAt: 1 }]]);
-  await writeEpgCache('http://tv.example/guide', guide, { ids: ['a'] }, 5);
+  await writeEpgCache('http://tv.example/guide', packed, { ids: ['a'] }, 5);
   await writeCatalogCache('films|a', [1], null);
   await writeCatalogCache('series|a', [2]);
   await writeChannelHealth(health);
 
   expect(await readEpgCache('http://tv.example/guide')).toEqual({
-    url: 'http://tv.example/guide',
     timestamp: 5,
-    data: guide,
+    packed,
     filter: { ids: ['a'] },
   });
   expect(await readCatalogCache('films|a')).toMatchObject({ key: 'films|a', data: [1] });

@@ -1,6 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { clearAllCaches } from '../cache/cache-storage';
-import { readEpgCache } from '../cache/guide-cache';
 import { channelCustomization } from '../channels/channel-customization';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
@@ -85,20 +84,21 @@ test('other channels: what the guide has is kept and cut, what it lacks is fetch
   const sport = channel('Sport', { id: 'sport' });
   const sources = [from(guide.url)];
   await store.load(sources, [NEWS, sport]);
-  const { timestamp } = (await readEpgCache(guide.url))!;
 
   await store.load(sources, [NEWS]);
   expect([titleOn(NEWS), titleOn(sport), await guide.requests()]).toEqual(['Today', undefined, 1]);
-  const cached = await readEpgCache(guide.url);
-  expect([Object.keys(cached!.data.programmes), cached!.timestamp]).toEqual([['news'], timestamp]);
+  await store.load(sources, [sport]);
+  expect([titleOn(NEWS), titleOn(sport), await guide.requests()]).toEqual([undefined, 'Match', 1]);
 
   const onChange = vi.fn();
   store.onChange(onChange);
-  await store.load(sources, [{ ...NEWS }]);
+  await store.load(sources, [{ ...sport }]);
   expect(onChange).not.toHaveBeenCalled();
 
-  await store.load(sources, [NEWS, sport]);
-  expect([titleOn(sport), await guide.requests()]).toEqual(['Match', 2]);
+  const weather = channel('Weather', { id: 'weather' });
+  await guide.send(programmeXml('weather', 'Rain'));
+  await store.load(sources, [sport, weather]);
+  expect([titleOn(weather), titleOn(sport), await guide.requests()]).toEqual(['Rain', undefined, 2]);
   await store.load(sources, []);
   expect(Object.keys(store.programmes)).toEqual([]);
 });

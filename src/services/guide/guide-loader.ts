@@ -17,7 +17,7 @@ import {
   unpackFilter,
 } from './guide-filter';
 import { SourceGuide } from './source-guide';
-import { requestXMLTVLoad } from './xmltv-load-client';
+import { requestXMLTVLoad, unpackXMLTV } from './xmltv-load-client';
 
 export interface GuideLoaderHandlers {
   /** Other guides are there than before. */
@@ -165,12 +165,10 @@ export class GuideLoader {
       (known.filter === null || data.channelCatalogComplete === true) &&
       data.tzOffsetMinutes !== undefined;
     const isFresh = isWhole && isRecent(known.timestamp);
-    const isCut = data !== known.data || !isSameFilter(known.filter, filter);
-    if (known !== shown || isCut) {
+    if (known !== shown || data !== known.data) {
       this.setGuide(url, new SourceGuide(data, known.timestamp, isWhole ? filter : known.filter, !isWhole));
     }
     if (!isFresh) return false;
-    if (isCut) await writeCached(url, this.guides.get(url)!);
     logger.info(
       'Loaded cache:',
       url,
@@ -187,7 +185,7 @@ export class GuideLoader {
     if (signal.aborted || filter === undefined) return false;
     const stopTimer = logger.time(`fetch '${url}'`);
     try {
-      const { data, stats } = await requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
+      const { data, packed, stats } = await requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
         retainPastDays: EPG.RETAIN_PAST_DAYS,
         retainFutureDays: EPG.RETAIN_FUTURE_DAYS,
         maxProgrammes: EPG.MAX_RETAINED_PROGRAMMES,
@@ -230,7 +228,7 @@ export class GuideLoader {
       } else if (programmesKept === 0) {
         logger.warn('EPG has 0 programmes — not caching:', url);
       } else {
-        await writeCached(url, guide);
+        await writeCached(url, packed, guide);
       }
       return programmesKept > 0;
     } catch (error) {
@@ -283,7 +281,8 @@ async function readCached(url: string): Promise<SourceGuide | null> {
   try {
     const record = await readEpgCache(url);
     if (!record) return null;
-    const { data, timestamp, filter } = record;
+    const { packed, timestamp, filter } = record;
+    const data = await unpackXMLTV(packed);
     const count = Object.values(data.programmes).reduce((sum, { length }) => sum + length, 0);
     if (count <= EPG.MAX_RETAINED_PROGRAMMES)
       return new SourceGuide(data, timestamp, unpackFilter(filter), false);
@@ -295,9 +294,13 @@ async function readCached(url: string): Promise<SourceGuide | null> {
   return null;
 }
 
-async function writeCached(url: string, { data, filter, timestamp }: SourceGuide): Promise<void> {
+async function writeCached(
+  url: string,
+  packed: ArrayBuffer,
+  { filter, timestamp }: SourceGuide,
+): Promise<void> {
   try {
-    await writeEpgCache(url, data, packFilter(filter), timestamp);
+    await writeEpgCache(url, packed, packFilter(filter), timestamp);
   } catch (error) {
     logger.warn('EPG cache write failed:', url, error);
   }

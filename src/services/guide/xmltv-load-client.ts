@@ -43,6 +43,12 @@ export async function requestXMLTVLoad(
   }
 }
 
+/** A guide that was packed when it was loaded. */
+export async function unpackXMLTV(packed: ArrayBuffer): Promise<GuideData> {
+  const assembler = new XMLTVBatchAssembler();
+  return assembler.complete(await runWorkerTask('xmltv.unpack', packed, (chunk) => assembler.accept(chunk)));
+}
+
 /** Puts the batches of the newest reading together. */
 export class XMLTVBatchAssembler {
   private attempt = 0;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { GuideData, Programme } from '../guide/guide-types';
-import { isPackedEpg, packEpg, unpackEpg } from './guide-cache';
+import { GuidePacker, isPackedEpg, packEpg, unpackEpg, unpackGuide } from './packed-guide';
 
 const programme = (start: number, stop: number, texts: Partial<Programme>): Programme => ({
   start: start * 1000,
@@ -49,4 +49,15 @@ test.each([
 test('times come back in whole seconds', () => {
   const odd = { ...programme(1, 2, {}), start: 1499, stop: 2500 };
   expect(unpackEpg(packEpg(guide([odd]))).programmes.news![0]).toMatchObject({ start: 1000, stop: 3000 });
+});
+
+test('parts come back one by one, whatever their texts hold', async () => {
+  const parts = ['one\ntwo', 'Ünï "x"', 'z'.repeat(100_000)].map((title) =>
+    guide([programme(1, 2, { title })]),
+  );
+  const packer = new GuidePacker();
+  for (const part of parts) packer.add(part);
+  const unpacked = [];
+  for await (const part of unpackGuide(await packer.finish())) unpacked.push(part);
+  expect(unpacked).toEqual(parts);
 });
