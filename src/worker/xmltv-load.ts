@@ -33,7 +33,7 @@ export interface XMLTVLoadResult {
   /** Without the channels and programmes already sent in chunks. */
   data: GuideData;
   /** All of it, for the cache. */
-  packed: ArrayBuffer;
+  packed: Blob;
   stats: XMLTVParseStats;
   metrics: {
     transport: Transport;
@@ -108,7 +108,7 @@ export async function loadXMLTVStream(
 }
 
 /** Reads a guide that `loadXMLTVStream` packed: sends the same batches again, and answers with the rest. */
-export async function readPackedGuide(packed: ArrayBuffer, emit: Emit = () => {}): Promise<GuideData> {
+export async function readPackedGuide(packed: Blob, emit: Emit = () => {}): Promise<GuideData> {
   let data: GuideData = { channels: {}, programmes: {} };
   for await (const part of unpackGuide(packed)) {
     const { channels, programmes } = part;
@@ -239,7 +239,7 @@ class XMLTVBatchSink implements XMLTVSink {
   }
 
   /** The whole guide packed. */
-  finish(data: GuideData): Promise<ArrayBuffer> {
+  finish(data: GuideData): Promise<Blob> {
     if (this.channels.length) this.sendChannels();
     if (this.programmeCount) this.sendProgrammes();
     this.packer.add(data);

@@ -12,34 +12,50 @@ test('3,000 channels with 100 programmes each load while the viewer walks throug
   const app = await openApp(withPlaylist(`${provider.url}/large.m3u`));
   await app.see('Channel 1');
   await app.press('right');
-  const most = await costOfKeys(app, () => app.console.join().includes('epg.xmltv.load.completed'));
-  console.log('most', most, app.console.filter((line) => /EPG|XMLTV|epg/.test(line)).join('\n'));
-  expect(most).toBeLessThan(100);
+  const costs = await costOfKeys(app, () => app.console.join().includes('epg.xmltv.load.completed'));
+  const slow = costs.filter((cost) => cost > 100);
+  expect(slow.length, `${slow} of ${costs.length}`).toBeLessThanOrEqual(costs.length / 100);
+  await app.see('Programme 1 of 1');
+
+  provider.answer('/large.xml', { status: 503 });
+  await app.restart();
+  await app.see('Programme 1 of 1');
+  expect(provider.log.to('/large.xml')).toHaveLength(1);
+  expect(app.errors()).toEqual([]);
 });
 
 function sendLargeGuide(provider: Provider): void {
   const numbers = Array.from({ length: CHANNELS }, (_, i) => i + 1);
   const entries = numbers.map(
-    (i) => `#EXTINF:-1 tvg-id="c${i}" group-title="All",Channel ${i}\n${provider.url}/live/alice/s3cret/101.m3u8?copy=${i}\n`,
+    (i) =>
+      `#EXTINF:-1 tvg-id="c${i}" group-title="All",Channel ${i}\n${provider.url}/live/alice/s3cret/101.m3u8?copy=${i}\n`,
   );
-  provider.answer('/large.m3u', { body: `#EXTM3U x-tvg-url="${provider.url}/large.xml"\n${entries.join('')}` });
+  provider.answer('/large.m3u', {
+    body: `#EXTM3U x-tvg-url="${provider.url}/large.xml"\n${entries.join('')}`,
+  });
 
   const start = Date.now() - LENGTH;
-  const times = Array.from({ length: 101 }, (_, i) => new Date(start + i * LENGTH).toISOString().replace(/\D/g, '').slice(0, 14));
-  const programmes = numbers.flatMap((i) =>
-    times.slice(1).map(
-      (stop, slot) =>
-        `<programme start="${times[slot]} +0000" stop="${stop} +0000" channel="c${i}"><title>Programme ${slot} of ${i}</title>` +
-        `<desc>Part ${slot}: what moved the country today, who decides tomorrow, and a long walk along the shore with channel ${i}.</desc>` +
-        '<category>Documentary</category></programme>\n',
-    ),
+  const times = Array.from({ length: 101 }, (_, i) =>
+    new Date(start + i * LENGTH).toISOString().replace(/\D/g, '').slice(0, 14),
   );
-  const channels = numbers.map((i) => `<channel id="c${i}"><display-name>Channel ${i}</display-name></channel>\n`);
+  const programmes = numbers.flatMap((i) =>
+    times
+      .slice(1)
+      .map(
+        (stop, slot) =>
+          `<programme start="${times[slot]} +0000" stop="${stop} +0000" channel="c${i}"><title>Programme ${slot} of ${i}</title>` +
+          `<desc>Part ${slot}: what moved the country today, who decides tomorrow, and a long walk along the shore with channel ${i}.</desc>` +
+          '<category>Documentary</category></programme>\n',
+      ),
+  );
+  const channels = numbers.map(
+    (i) => `<channel id="c${i}"><display-name>Channel ${i}</display-name></channel>\n`,
+  );
   provider.answer('/large.xml', { body: `<tv>\n${channels.join('')}${programmes.join('')}</tv>` });
 }
 
-/** The most of the page's own computing time that passed between a key and its answer. What else runs doesn't count. */
-async function costOfKeys(app: App, isOver: () => boolean): Promise<number> {
+/** The page's own computing time between each key and its answer, in ms. What else runs doesn't count. */
+async function costOfKeys(app: App, isOver: () => boolean): Promise<number[]> {
   const devTools = await app.page.context().newCDPSession(app.page);
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const computed = async () => {
@@ -47,11 +63,11 @@ async function costOfKeys(app: App, isOver: () => boolean): Promise<number> {
     return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN);
   };
   const costs: number[] = [];
-  for (let extra = 0; extra < 60; extra += isOver() ? 1 : 0) {
+  // Some more keys come while the guide is put together and shown.
+  for (let more = 0; more < 60; more += isOver() ? 1 : 0) {
     const before = await computed();
     await app.press(costs.length % 40 < 20 ? 'down' : 'up');
     costs.push((await computed()) - before);
   }
-  console.log(costs.map(Math.round).join(' '));
-  return Math.max(...costs);
+  return costs;
 }

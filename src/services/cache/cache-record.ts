@@ -135,7 +135,7 @@ function sizeOf(value: unknown, ancestors: Set<object>): number {
 }
 
 function objectSize(value: object, ancestors: Set<object>): number {
-  if (value instanceof ArrayBuffer) return value.byteLength;
+  if (value instanceof Blob) return value.size;
   if (value instanceof Date)
     return Number.isNaN(value.getTime()) ? NULL_BYTES : textSize(value.toISOString());
   if (ancestors.has(value)) throw new TypeError('Circular cache value');

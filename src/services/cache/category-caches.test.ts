@@ -22,18 +22,16 @@ beforeEach(async () => {
 });
 
 test('each cache gives back what it was given', async () => {
-  const packed = Uint8Array.of(1, 2, 3).buffer;
+  const packed = new Blob(['guide']);
   const health = new Map([['c', { status: 'healthy' as const, consecutiveFailures: 0, lastCheckedAt: 1 }]]);
   await writeEpgCache('http://tv.example/guide', packed, { ids: ['a'] }, 5);
   await writeCatalogCache('films|a', [1], null);
   await writeCatalogCache('series|a', [2]);
   await writeChannelHealth(health);
 
-  expect(await readEpgCache('http://tv.example/guide')).toEqual({
-    timestamp: 5,
-    packed,
-    filter: { ids: ['a'] },
-  });
+  const cached = await readEpgCache('http://tv.example/guide');
+  expect(cached).toMatchObject({ timestamp: 5, filter: { ids: ['a'] } });
+  expect(await cached?.packed.text()).toBe('guide');
   expect(await readCatalogCache('films|a')).toMatchObject({ key: 'films|a', data: [1] });
   expect(await listCatalogCacheKeys('films|')).toEqual(['films|a']);
   expect(await readChannelHealth()).toEqual(health);

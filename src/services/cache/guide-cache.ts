@@ -5,7 +5,7 @@ import { cacheDelete, cacheGet, cachePut } from './cache-storage';
 
 export interface CachedGuide {
   timestamp: number;
-  packed: ArrayBuffer;
+  packed: Blob;
   /** As the guide store gave it. */
   filter: unknown;
 }
@@ -15,14 +15,14 @@ const STORE = 'epg-cache';
 /** However old it is. */
 export async function readEpgCache(url: string): Promise<CachedGuide | null> {
   const record = await cacheGet(STORE, url);
-  if (!(record?.data instanceof ArrayBuffer)) return null;
+  if (!(record?.data instanceof Blob)) return null;
   return { timestamp: loadedAt(record, Date.now()), packed: record.data, filter: record.filter };
 }
 
 /** Completes when the write has been tried. */
 export async function writeEpgCache(
   url: string,
-  packed: ArrayBuffer,
+  packed: Blob,
   filter: unknown,
   timestamp = Date.now(),
 ): Promise<void> {

@@ -93,21 +93,21 @@ export class GuidePacker {
   private readonly encoder = new TextEncoder();
   private readonly compression = new CompressionStream('gzip');
   private readonly writer = this.compression.writable.getWriter();
-  private readonly packed = new Response(this.compression.readable).arrayBuffer();
+  private readonly packed = new Response(this.compression.readable).blob();
 
   add(part: GuideData): void {
     void this.writer.write(this.encoder.encode(`${JSON.stringify(packEpg(part))}\n`));
   }
 
-  async finish(): Promise<ArrayBuffer> {
+  async finish(): Promise<Blob> {
     await this.writer.close();
     return this.packed;
   }
 }
 
 /** The parts that a packer was given. */
-export async function* unpackGuide(packed: ArrayBuffer): AsyncGenerator<GuideData, void> {
-  const bytes = new Response(packed).body!.pipeThrough(new DecompressionStream('gzip'));
+export async function* unpackGuide(packed: Blob): AsyncGenerator<GuideData, void> {
+  const bytes = packed.stream().pipeThrough(new DecompressionStream('gzip'));
   let rest = '';
   for await (const text of bytes.pipeThrough(new TextDecoderStream())) {
     const lines = (rest + text).split('\n');

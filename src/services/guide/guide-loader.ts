@@ -294,11 +294,7 @@ async function readCached(url: string): Promise<SourceGuide | null> {
   return null;
 }
 
-async function writeCached(
-  url: string,
-  packed: ArrayBuffer,
-  { filter, timestamp }: SourceGuide,
-): Promise<void> {
+async function writeCached(url: string, packed: Blob, { filter, timestamp }: SourceGuide): Promise<void> {
   try {
     await writeEpgCache(url, packed, packFilter(filter), timestamp);
   } catch (error) {

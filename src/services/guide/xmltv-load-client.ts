@@ -44,7 +44,7 @@ export async function requestXMLTVLoad(
 }
 
 /** A guide that was packed when it was loaded. */
-export async function unpackXMLTV(packed: ArrayBuffer): Promise<GuideData> {
+export async function unpackXMLTV(packed: Blob): Promise<GuideData> {
   const assembler = new XMLTVBatchAssembler();
   return assembler.complete(await runWorkerTask('xmltv.unpack', packed, (chunk) => assembler.accept(chunk)));
 }
