@@ -84,8 +84,8 @@ test('the live list opens once the channels are there, and the last channel play
   loads();
   StorageService.setAutoPlay(true);
   await createLoader().loadData({ boot: true });
+  const loaded = ['sections.showSectionTabs false', 'load', 'channelList.prepare'];
   const opened = ['sections.showSectionTabs false', 'views.showView channels'];
-  const loaded = ['load', 'channelList.prepare'];
   expect(seen()).toEqual([...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
 });
 

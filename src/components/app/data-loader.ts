@@ -110,10 +110,9 @@ export class DataLoader {
       return;
     }
     if (plan.fromWelcome) screens.welcome.showLoading();
-    if (plan.opensEarly) {
-      sections.showSectionTabs(plan.hasXtream);
-      sections.switchSection(plan.startSection);
-    }
+    // A source that doesn't answer may take a minute: the settings, where it can be turned off, are in reach.
+    else sections.showSectionTabs(plan.hasXtream);
+    if (plan.opensEarly) sections.switchSection(plan.startSection);
 
     await channelStore.load(this.progressListener(plan));
     if (plan.signal.aborted) return;

@@ -2,7 +2,7 @@
 
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
-import { newPlaylistId, type PlaylistSource } from '../../services/sources/playlist-source';
+import { fullAddress, newPlaylistId, type PlaylistSource } from '../../services/sources/playlist-source';
 import {
   normalizeXtreamBaseUrl,
   parseXtreamPlaylistUrl,
@@ -32,9 +32,7 @@ export function enteredSource(
 ): EntryResult {
   if (mode === 'xtream') return accountSource(values);
   if (!values.playlistUrl) return { problem: 'welcome.enterLink' };
-  const url = /^[a-z][\w+.-]*:\/\//i.test(values.playlistUrl)
-    ? values.playlistUrl
-    : `http://${values.playlistUrl}`;
+  const url = fullAddress(values.playlistUrl);
   const account = parseXtreamPlaylistUrl(url);
   return account ? xtreamSource(account) : { source: linkSource(url, sources), login: null };
 }

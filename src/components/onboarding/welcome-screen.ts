@@ -11,7 +11,7 @@ import type { XtreamCredentials } from '../../services/streams/xtream-urls';
 import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
 import type { XtreamAccountInfo } from '../../services/xtream/xtream-records';
 import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
-import { bindFormKeys } from '../toolkit/form-keys';
+import { bindFormKeys, openField } from '../toolkit/form-keys';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
@@ -144,7 +144,7 @@ export class WelcomeScreen {
   }
 
   private activate(element: HTMLElement): void {
-    if (element instanceof HTMLInputElement) element.focus();
+    if (element instanceof HTMLInputElement) openField(element);
     else if (element.matches('[data-pair-new]')) this.pairing.restart();
     else this.perform(element.dataset.action as WelcomeAction);
   }

@@ -4,6 +4,7 @@ import { applyTextSize, previewTheme } from '../../services/appearance/theme-ser
 import { channelStore } from '../../services/channels/channel-store';
 import type { PairingPayload } from '../../services/pairing/pairing-box';
 import { isPairingOffered, PairingSession } from '../../services/pairing/pairing-session';
+import { fullAddress } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';
 import {
@@ -16,7 +17,7 @@ import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { query } from '../toolkit/elements';
 import { chooseToggleOption, Dropdowns } from '../toolkit/form-controls';
-import { bindFormKeys } from '../toolkit/form-keys';
+import { bindFormKeys, openField } from '../toolkit/form-keys';
 import type { SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
@@ -105,7 +106,7 @@ export class SettingsView implements AppView {
     container.addEventListener('pointermove', ({ target }) => this.preview(target));
     container.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement && target.id === 'epg-url') {
-        this.pieces.corrections.refresh(target.value.trim());
+        this.pieces.corrections.refresh(fullAddress(target.value));
       }
     });
   }
@@ -259,7 +260,7 @@ export class SettingsView implements AppView {
     else if (element.matches('.toggle-option, .theme-swatch')) {
       chooseToggleOption(element);
       this.preview(element);
-    } else if (element instanceof HTMLInputElement) element.focus();
+    } else if (element instanceof HTMLInputElement) openField(element);
   }
 
   private save(): void {

@@ -2,6 +2,7 @@
 
 import { translate } from '../../i18n/translate';
 import {
+  fullAddress,
   hostLabel,
   isSourceEnabled,
   newPlaylistId,
@@ -92,7 +93,7 @@ export function maskUrlPassword(url: string): string {
 /** The address that the field means: bullets stand for the one that was there. */
 export function playlistUrl({ value, dataset }: HTMLInputElement): string {
   const typed = value.trim();
-  return (typed === dataset.masked?.trim() ? (dataset.url ?? '') : typed).trim();
+  return fullAddress(typed === dataset.masked?.trim() ? (dataset.url ?? '') : typed);
 }
 
 export function setSwitch(button: HTMLElement, isOn: boolean): void {

@@ -112,9 +112,10 @@ export class SourceEditor {
     const list = this.find(listId)!;
     list.insertAdjacentHTML('beforeend', markup.value);
     this.syncEmptyHint();
-    const field = query('.text-field', list.lastElementChild!);
+    const field = query<HTMLInputElement>('.text-field', list.lastElementChild!);
     this.nav.focus(field);
     field?.focus();
+    field?.select(); // the name that it got gives way to the first letter
   }
 
   /** The focus goes to what stands in its place now. */

@@ -14,6 +14,13 @@ export function bindFormKeys(nav: SpatialNavigator, move: Move = (direction) => 
   window.addEventListener('keydown', (event) => onKeyDown(event, nav, move), { capture: true });
 }
 
+/** Writing goes on at the end of what stands there; a click has chosen its place already. */
+export function openField(field: HTMLInputElement): void {
+  if (document.activeElement === field) return;
+  field.focus();
+  field.setSelectionRange(field.value.length, field.value.length);
+}
+
 function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator, move: Move): void {
   const { focused } = nav;
   if (event.isComposing || !focused?.checkVisibility()) return;
@@ -26,7 +33,7 @@ function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator, move: Move): voi
     if (document.activeElement === focused) onFieldKey(event, nav, move, focused);
     else if (isWriting(event)) {
       event.stopPropagation();
-      focused.focus(); // in time for the letter to land there
+      openField(focused); // in time for the letter to land there
     }
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hostLabel, newPlaylistId, sourceDisplayName } from './playlist-source';
+import { fullAddress, hostLabel, newPlaylistId, sourceDisplayName } from './playlist-source';
 
 test.each([
   ['http://tv.provider.com:8080/get.php', 'Provider'],
@@ -22,6 +22,14 @@ test.each([
   [{ url: 'Playlist' }, 'Playlist'],
 ])('%o is shown as %s', (source, name) => {
   expect(sourceDisplayName(source)).toBe(name);
+});
+
+test.each([
+  [' tv.example.com/list.m3u ', 'http://tv.example.com/list.m3u'],
+  ['HTTPS://tv.example.com', 'HTTPS://tv.example.com'],
+  [' ', ''],
+])('%s typed as an address is %s', (typed, address) => {
+  expect(fullAddress(typed)).toBe(address);
 });
 
 test('ids differ', () => {

@@ -35,6 +35,12 @@ export function isSourceEnabled(source: PlaylistSource): boolean {
   return source.enabled !== false;
 }
 
+/** What a viewer typed as an address, who may leave out its beginning; nothing typed stays nothing. */
+export function fullAddress(typed: string): string {
+  const address = typed.trim();
+  return address === '' || SCHEME.test(address) ? address : `http://${address}`;
+}
+
 /** The viewer's name for the source, or a word of its host where the name is only the address again. */
 export function sourceDisplayName(source: Pick<PlaylistSource, 'name' | 'url'>): string {
   const name = source.name?.trim() ?? '';

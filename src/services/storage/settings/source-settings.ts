@@ -2,12 +2,24 @@
 
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
-import { newPlaylistId, type PlaylistSource } from '../../sources/playlist-source';
+import { fullAddress, newPlaylistId, type PlaylistSource } from '../../sources/playlist-source';
 import type { SettingsStore } from '../settings-store';
 import { choice, number, type Setting, text, textOrNull } from './setting';
-import { entriesOf, isFiniteNumber, isRecord, isText } from './stored-values';
+import { asText, entriesOf, isFiniteNumber, isRecord, isText } from './stored-values';
 
 export type TimeZoneMode = 'device' | 'feed';
+
+/** The viewer's own guide address. */
+const guideAddress: Setting<string> = {
+  ...text('epg_url', {
+    category: 'guide',
+    control: 'epg-url',
+    label: 'settings.xmltvUrl',
+    hint: 'settings.xmltvUrlHint',
+    follows: 'reload',
+  }),
+  read: (stored) => fullAddress(asText(stored)),
+};
 
 /** Guide address to minutes. */
 const guideCorrections: Setting<Record<string, number>> = {
@@ -28,14 +40,7 @@ export const SOURCE_SETTINGS = {
   PlaylistFailStreaks: failStreaks,
   /** The `PlaylistSource` id of the chosen Xtream account. */
   SelectedXtreamAccountId: textOrNull('selectedXtream'),
-  /** The viewer's own guide address. */
-  EpgUrl: text('epg_url', {
-    category: 'guide',
-    control: 'epg-url',
-    label: 'settings.xmltvUrl',
-    hint: 'settings.xmltvUrlHint',
-    follows: 'reload',
-  }),
+  EpgUrl: guideAddress,
   EpgOffsets: guideCorrections,
   /** Whether guide times are shown in the device's zone or the feed's. */
   TzMode: choice<TimeZoneMode>('tz_mode', ['device', 'feed'], 'device', {
