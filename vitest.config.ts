@@ -10,7 +10,10 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
   return {
     envPrefix: 'ORVU_',
     publicDir: 'assets',
-    optimizeDeps: { include: ['fflate', 'hls.js', 'mpegts.js', 'shaka-player'] },
+    optimizeDeps: {
+      include: ['assjs', 'fflate', 'hls.js', 'mpegts.js', 'shaka-player'],
+      exclude: ['jassub'], // it finds its worker and its font beside itself
+    },
     test: {
       ...PATIENT,
       name,

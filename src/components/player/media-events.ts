@@ -91,7 +91,6 @@ export function bindVideoEvents(
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
     player.startupWatchdog.stop();
     if (isLive(state) && platform.media.stallWatchdog) player.stallWatchdog.start();
-    tracks.reapplyNativeSubtitleCompositor();
     recovery.noteSuccess();
     seeking.endResync();
     progress.confirmLiveHistory();

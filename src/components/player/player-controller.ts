@@ -13,11 +13,13 @@ import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import { TrackController } from '../../services/subtitles/track-controller';
+import { query } from '../toolkit/elements';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import { LivePlayback, type ShownPresentation } from './live-playback';
 import { mediaState } from './media-state';
 import { EpisodePanel } from './menu/episode-panel';
+import { SubtitleOffsetOverlay } from './menu/subtitle-offset-overlay';
 import { OnDemand } from './on-demand';
 import { BufferingIndicator } from './osd/buffering-indicator';
 import { pressOsdButton } from './osd/osd-buttons';
@@ -83,6 +85,7 @@ export class PlayerController {
   readonly tracks: TrackController;
   readonly osd: PlayerOsd;
   readonly episodePanel: EpisodePanel;
+  readonly subtitleTiming: SubtitleOffsetOverlay;
   private readonly changes = new Changes();
   /** Tells when something else plays or it stands elsewhere, is paused or goes on, or has other tracks. */
   readonly onChange = this.changes.onChange;
@@ -118,7 +121,11 @@ export class PlayerController {
       getChannel: () => state.currentChannel,
       getVod: () => state.vod,
     };
-    this.tracks = new TrackController(this.pipeline, played, showToast);
+    this.tracks = new TrackController(this.pipeline, played, {
+      onMessage: (text) => showToast(text),
+      onChange: () => this.noteChange(),
+    });
+    this.subtitleTiming = new SubtitleOffsetOverlay(query('#subtitle-offset', container), this);
     this.osd = new PlayerOsd(container, {
       onChange: (listener) => {
         this.onChange(listener);
@@ -288,15 +295,15 @@ export class PlayerController {
   }
 
   get subtitleOffsetOpen(): boolean {
-    return this.tracks.subtitleOffsetOpen;
+    return this.subtitleTiming.visible;
   }
 
   handleSubtitleOffsetAction(action: KeyAction): void {
-    this.tracks.handleSubtitleOffsetAction(action);
+    this.subtitleTiming.handleAction(action);
   }
 
   closeSubtitleOffset(): void {
-    this.tracks.closeSubtitleOffset();
+    this.subtitleTiming.close();
   }
 
   // For the parts

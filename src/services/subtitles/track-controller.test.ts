@@ -38,7 +38,7 @@ function controller(audio: TrackOption[], subtitles: TrackOption[], vod: Partial
     getChannel: () => newChannel('One', 'http://provider.test/1'),
     getVod: () => vod as VodPlayback | null,
   };
-  return { tracks: new TrackController(engine, sources, () => {}), chosen };
+  return { tracks: new TrackController(engine, sources, { onMessage() {}, onChange() {} }), chosen };
 }
 
 const english = option(0, 'en', { isDefault: true });

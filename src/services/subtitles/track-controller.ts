@@ -2,57 +2,38 @@
  * The audio and subtitle choices of what plays: one list of each, the choice made when a stream's tracks become
  * known, and the viewer's own, which is remembered for the channel or the title.
  *
- * Offers the tracks of the playback engine and of the media element. Sidecar files, online search and subtitles
- * drawn by the application itself aren't there yet: their questions are answered as for a title without any.
+ * Every subtitle has one number, whichever way it comes to the screen: from 0 the stream's own, from 1000 and 2000 the
+ * files beside a film, -1 none, and from -3 down what the online search offers.
  */
 
 import { translate } from '../../i18n/translate';
 import type { VodPlayback } from '../catalog/vod-playback';
-import { toIso6391 } from '../languages/iso-639';
-import type { Channel } from '../playlist/channel';
-import { streamKey, urlKey } from '../sources/stream-keys';
+import { createLogger } from '../log/logger';
 import type { SubtitleSize, SubtitleStyle } from '../storage/settings/player-settings';
 import { StorageService } from '../storage/storage-service';
+import type { SubtitlePreference } from '../storage/user-data-records';
 import type { ManifestTracks } from '../tracks/manifest-tracks';
 import { audioTrackLabel, subtitleTrackName } from '../tracks/stream-labels';
-import {
-  type ElementAudioTrack,
-  matchesTrackChoice,
-  nativeAudioOptions,
-  pickAudioOption,
-  pickByLanguagePriority,
-  pickSubtitleOption,
-  type TrackOption,
-  textTrackOptions,
-} from '../tracks/track-options';
-import { formatSubtitleOffset } from './subtitle-offset';
-
-declare global {
-  interface HTMLMediaElement {
-    /** Only where the host tells a file's sound tracks apart. */
-    readonly audioTracks?: EventTarget & ArrayLike<ElementAudioTrack>;
-  }
-}
+import { pickSubtitleOption, type TrackOption } from '../tracks/track-options';
+import { AudioChoice, type EngineAudio } from './audio-choice';
+import { embeddedSubtitleKey, readCachedEmbeddedSubtitle } from './embedded-subtitles';
+import { FilmSubtitles } from './film-subtitles';
+import { ManifestSubtitles } from './manifest-subtitles';
+import { legacyPreferenceKey, type PlayedItem, preferenceKey } from './played-item';
+import type { SubtitleSidecar } from './sidecar';
+import { clampSubtitleOffset, formatSubtitleOffset, shiftTextTrackCues } from './subtitle-offset';
+import type { SubtitleCue } from './subtitle-text';
+import { subtitleLanguagesFor, titleKeyOf } from './title-languages';
 
 /** What the stream loader answers about the tracks of the engine in use. */
-export interface EngineTracks {
-  isMseActive(): boolean;
-  mseAudioOptions(): TrackOption[];
-  setMseAudioTrack(index: number): boolean;
+export interface EngineTracks extends EngineAudio {
   mseSubtitleOptions(): TrackOption[];
   setMseSubtitleTrack(index: number): boolean;
 }
 
-/** What plays now. */
-export interface PlayedItem {
-  getVideoElement(): HTMLVideoElement | null;
-  getChannel(): Channel | null;
-  getVod(): VodPlayback | null;
-}
-
 /** One row of the audio or subtitle menu. */
 export interface TrackMenuEntry {
-  /** Subtitles: the stream's tracks from 0. The menu draws its own row for "off", which is -1. */
+  /** The menu draws its own row for "off", which is -1. */
   index: number;
   label: string;
   lang: string;
@@ -65,115 +46,230 @@ export interface TrackMenuEntry {
   more?: boolean;
 }
 
+/** What the online search adds to the subtitles of films and episodes. */
+export interface OnlineSubtitles {
+  /** Rows at the end of the subtitle menu, numbered from -3 down. */
+  entries(): TrackMenuEntry[];
+  /** True when the search found subtitles that the rows didn't show. */
+  loadEntries(): Promise<boolean>;
+  /** One of the rows was chosen; true when the menu stays open. */
+  select(index: number): boolean;
+  /** Another stream is loaded, or none. */
+  reset(): void;
+  /** A film has begun: the subtitle that was found for it earlier comes back. */
+  restore(item: VodPlayback): void;
+  /** What was chosen by default, -1 for none, and in which languages subtitles are wanted. */
+  noteDefault(choice: number, saved: SubtitlePreference | null, languages: readonly string[]): void;
+  /** A subtitle from the search shows, so that another file may fit better. */
+  canTryAnother(): boolean;
+  /** True when another one shows; the offset is 0 then. */
+  tryAnother(): Promise<boolean>;
+  /** The viewer has left the timing card, which they opened at this offset. */
+  noteTiming(offsetAtOpen: number): void;
+  /** True while the list of results shows and takes the keys. */
+  handleAction(action: string): boolean;
+  closeResults(): void;
+}
+
+export interface TrackHandlers {
+  /** A line for the viewer. */
+  onMessage(text: string): void;
+  /** Other tracks are offered or chosen, or their timing has changed. */
+  onChange(): void;
+}
+
 const SUBTITLES_OFF = -1;
-/** What programs that write files call a track nobody named: "SoundHandler". */
-const MUXER_NAME = /^.*handler$/i;
+const FIRST_ONLINE_INDEX = -3;
+/** How often lines that an engine has added meanwhile are moved by the viewer's offset. */
+const SHIFT_PERIOD_MS = 1000;
 const SIZES: readonly SubtitleSize[] = ['small', 'medium', 'large', 'xlarge', 'xxlarge'];
 const STYLES: readonly SubtitleStyle[] = ['default', 'black', 'yellow'];
 
+const log = createLogger('Player');
+
 export class TrackController {
+  /** Null where there is no online search. */
+  online: OnlineSubtitles | null = null;
+  private readonly audio: AudioChoice;
+  private readonly film = new FilmSubtitles();
+  private readonly manifest = new ManifestSubtitles();
+  private offset = 0;
+  private shifting: ReturnType<typeof setInterval> | undefined;
+  private embedded: Promise<boolean> = Promise.resolve(false);
+
   constructor(
-    private readonly pipeline: EngineTracks,
-    private readonly played: PlayedItem,
-    private readonly notify: (text: string) => void,
-  ) {}
+    private readonly engine: EngineTracks,
+    readonly played: PlayedItem,
+    private readonly handlers: TrackHandlers,
+  ) {
+    this.audio = new AudioChoice(engine, played);
+  }
+
+  // What the player does
 
   /** Before every load. */
   resetForLoad(): void {
+    this.stop();
     this.applySubtitleAppearance();
   }
 
   /** After the load of a film or an episode has started. */
-  attachVod(_item: VodPlayback): void {}
+  attachVod(item: VodPlayback): void {
+    this.film.attach(item.subtitles);
+    this.embedded = this.addEmbeddedSubtitle(item);
+    this.online?.restore(item);
+  }
 
   /** The loader has read a manifest itself, which only televisions need. */
-  applyManifest(_tracks: ManifestTracks): void {}
+  applyManifest(tracks: ManifestTracks): void {
+    this.manifest.apply(tracks);
+    this.audio.manifestAudio = tracks.audio;
+    this.applyNativeAudioSelection();
+    if (tracks.subtitles.length > 0 && !this.engine.isMseActive()) this.applySubtitleDefault([]);
+  }
 
-  suspend(): void {}
+  /** The page was hidden. */
+  suspend(): void {
+    this.manifest.stop();
+  }
 
-  stop(): void {}
+  stop(): void {
+    this.manifest.clear();
+    this.film.clear(this.played.getVideoElement());
+    this.audio.manifestAudio = [];
+    this.online?.reset();
+    this.moveSubtitles(0);
+  }
+
+  // Sound
 
   getAudioTracks(): TrackMenuEntry[] {
-    return this.audioOptions().map((option) => menuEntry(option, audioTrackLabel(option)));
+    return this.audio.listed().map((option) => menuEntry(option, audioTrackLabel(option), option.available));
   }
 
   selectAudioTrack(index: number): void {
-    const option = this.audioOptions().find((candidate) => candidate.index === index);
-    if (!option || !this.playAudio(index)) return;
-    const key = this.preferenceKey();
-    if (key) StorageService.setAudioPref(key, { name: option.name, lang: option.lang });
-    this.notify(translate('player.switchingAudio', { name: audioTrackLabel(option) }));
+    const option = this.audio.select(index);
+    if (option) {
+      this.handlers.onMessage(translate('player.switchingAudio', { name: audioTrackLabel(option) }));
+    }
   }
 
   applyNativeAudioSelection(): void {
-    if (!this.pipeline.isMseActive()) this.applyAudioDefault();
+    if (!this.engine.isMseActive()) this.audio.applyDefault();
   }
 
   applyHlsAudioSelection(): void {
-    if (this.pipeline.isMseActive()) this.applyAudioDefault();
+    if (this.engine.isMseActive()) this.audio.applyDefault();
   }
 
+  // Subtitles
+
   getSubtitleTracks(): TrackMenuEntry[] {
-    return this.subtitleOptions().map((option) => menuEntry(option, subtitleTrackName(option)));
+    const tracks = this.subtitleOptions().map((option) => menuEntry(option, subtitleTrackName(option)));
+    return this.played.getVod() && this.online ? [...tracks, ...this.online.entries()] : tracks;
   }
 
   /** True when the menu stays open, because the choice only listed more results. */
   selectSubtitleTrack(index: number): boolean {
+    if (index <= FIRST_ONLINE_INDEX) return this.online?.select(index) ?? false;
     const option = this.subtitleOptions().find((candidate) => candidate.index === index);
-    if (!option && index !== SUBTITLES_OFF) return false;
-    this.showSubtitles(index);
-    const key = this.preferenceKey();
-    const choice = { off: !option, name: option?.name ?? '', lang: option?.lang ?? '' };
-    if (key) StorageService.setSubtitlePref(key, choice);
-    this.notify(
+    if (option || index === SUBTITLES_OFF) void this.chooseSubtitles(option ?? null);
+    return false;
+  }
+
+  /** Shows what the viewer chose, null for none, and remembers it. False when it can't be had. */
+  async chooseSubtitles(option: TrackOption | null): Promise<boolean> {
+    const { onMessage } = this.handlers;
+    this.rememberSubtitles({ off: !option, name: option?.name ?? '', lang: option?.lang ?? '' });
+    onMessage(
       option
         ? translate('player.subtitlesTrack', { name: subtitleTrackName(option) })
         : translate('player.subtitlesOff'),
     );
-    return false;
+    const isShown = await this.showSubtitles(option?.index ?? SUBTITLES_OFF);
+    if (!isShown) onMessage(translate('subtitle.downloadFailed'));
+    return isShown;
   }
 
-  /** A film's own tracks; live streams have theirs in the engine. */
+  /** A film's own tracks and the files beside it; live streams have theirs in the engine. */
   applyNativeSubtitleSelection(): void {
     const item = this.played.getVod();
-    if (!item || this.pipeline.isMseActive()) return;
-    this.applySubtitleDefault(this.wantedSubtitleLanguages(item));
+    if (!item || this.engine.isMseActive() || this.film.activeFile >= 0) return;
+    this.applySubtitleDefault(subtitleLanguagesFor(titleKeyOf(item), this.audio.language()));
   }
 
   applyHlsSubtitleSelection(): void {
-    if (this.pipeline.isMseActive()) this.applySubtitleDefault([]);
+    if (this.engine.isMseActive() && this.engine.mseSubtitleOptions().length > 0) {
+      this.applySubtitleDefault([]);
+    }
   }
-
-  /** Televisions forget their own captions with every load. */
-  reapplyNativeSubtitleCompositor(): void {}
 
   /** True when the search found subtitles that the list didn't hold. */
   async loadOnlineChoices(): Promise<boolean> {
-    return false;
+    return this.online?.loadEntries() ?? false;
   }
 
   /** True while the results of the online search show and take the keys. */
-  handleAction(_action: string): boolean {
-    return false;
+  handleAction(action: string): boolean {
+    return this.online?.handleAction(action) ?? false;
   }
 
-  closeSubtitleSearch(): void {}
+  closeSubtitleSearch(): void {
+    this.online?.closeResults();
+  }
+
+  // Files beside a film
+
+  /** By their number, without those that couldn't be had. */
+  get subtitleFiles(): ReadonlyMap<number, SubtitleSidecar> {
+    return this.film.files;
+  }
+
+  /** The file that shows, or null. */
+  get activeSubtitleFile(): SubtitleSidecar | null {
+    return this.film.files.get(this.film.activeFile) ?? null;
+  }
+
+  /** Lines of the text file that shows, in its own time. */
+  get activeSubtitleCues(): readonly SubtitleCue[] {
+    return this.film.activeCues;
+  }
+
+  /** Settles with true when a subtitle read out of a copy of the film has joined the files. */
+  get embeddedLookup(): Promise<boolean> {
+    return this.embedded;
+  }
+
+  /** The choice that the file makes; it is only offered. */
+  addSubtitleFile(sidecar: SubtitleSidecar, format: string): TrackOption {
+    const index = this.film.add(sidecar, format);
+    this.handlers.onChange();
+    return this.subtitleOptions().find((option) => option.index === index)!;
+  }
+
+  // Timing
+
+  /** Seconds; above 0 the lines come later. */
+  get subtitleOffset(): number {
+    return this.offset;
+  }
 
   subtitleOffsetState(): { available: boolean; label: string } {
-    return { available: false, label: formatSubtitleOffset(0) };
+    const available = this.subtitleOptions().some(({ active }) => active);
+    return { available, label: formatSubtitleOffset(this.offset) };
   }
 
-  setSubtitleOffset(_seconds: number): void {}
-
-  openSubtitleOffset(): void {}
-
-  get subtitleOffsetOpen(): boolean {
-    return false;
+  /** Stored for the channel or the title. */
+  setSubtitleOffset(seconds: number): void {
+    const offset = clampSubtitleOffset(seconds);
+    const key = preferenceKey(this.played);
+    if (key) StorageService.setSubtitleOffset(key, offset);
+    log.debug('subtitle offset', offset, key ? '(persisted)' : '(not persisted)');
+    this.moveSubtitles(offset);
+    this.handlers.onChange();
   }
 
-  handleSubtitleOffsetAction(_action: string): void {}
-
-  closeSubtitleOffset(): void {}
+  // Looks
 
   subtitleAppearanceState(): { size: SubtitleSize; style: SubtitleStyle } {
     return { size: StorageService.getSubtitleSize(), style: StorageService.getSubtitleStyle() };
@@ -189,85 +285,84 @@ export class TrackController {
     this.applySubtitleAppearance();
   }
 
-  private audioOptions(): TrackOption[] {
-    if (this.pipeline.isMseActive()) return this.pipeline.mseAudioOptions();
-    const options = nativeAudioOptions(this.played.getVideoElement()?.audioTracks ?? []);
-    return options.map((option) => ({ ...option, name: option.name.replace(MUXER_NAME, '') }));
-  }
-
   private subtitleOptions(): TrackOption[] {
-    if (this.pipeline.isMseActive()) return this.pipeline.mseSubtitleOptions();
+    if (this.engine.isMseActive()) return this.engine.mseSubtitleOptions();
+    if (!this.played.getVod()) return this.manifest.options();
     const video = this.played.getVideoElement();
-    return video && this.played.getVod() ? textTrackOptions(video.textTracks) : [];
+    return video ? this.film.options(video) : [];
   }
 
-  private applyAudioDefault(): void {
-    const options = this.audioOptions();
-    if (options.length < 2) return;
-    const choice = this.chooseAudio(options);
-    if (!options.find((option) => option.index === choice)?.active) this.playAudio(choice);
+  /** The remembered choice, else a track in a wanted language, else a forced one. */
+  private applySubtitleDefault(languages: readonly string[]): void {
+    const saved = StorageService.getSubtitlePref(
+      preferenceKey(this.played),
+      legacyPreferenceKey(this.played),
+    );
+    const options = this.subtitleOptions();
+    const choice = pickSubtitleOption(options, saved, languages);
+    const reason = saved ? (saved.off ? '(off pref)' : '(saved pref)') : '(stream default)';
+    log.info('subtitles:', options.length, 'track(s) | chosen:', choice, reason);
+    void this.showSubtitles(choice);
+    this.moveSubtitles(
+      StorageService.getSubtitleOffset(preferenceKey(this.played), legacyPreferenceKey(this.played)),
+    );
+    if (this.played.getVod()) this.online?.noteDefault(choice, saved, languages);
   }
 
-  /** The remembered choice, a film's original language or one the viewer speaks, the stream's own default. */
-  private chooseAudio(options: readonly TrackOption[]): number {
-    const saved = StorageService.getAudioPref(this.preferenceKey(), this.legacyPreferenceKey());
-    if (options.some((option) => matchesTrackChoice(option, saved))) return pickAudioOption(options, saved);
-    const item = this.played.getVod();
-    if (!item) return pickAudioOption(options);
-    const spoken = StorageService.getAudioLanguages() ?? StorageService.getSubtitleLanguagePriority();
-    const inLanguage = pickByLanguagePriority(options, [item.originalLanguage ?? '', ...spoken]);
-    return inLanguage >= 0 ? inLanguage : pickAudioOption(options);
-  }
-
-  /** False when the track can't be played. */
-  private playAudio(index: number): boolean {
-    if (this.pipeline.isMseActive()) return this.pipeline.setMseAudioTrack(index);
-    const tracks = Array.from(this.played.getVideoElement()?.audioTracks ?? []);
-    if (!tracks[index]) return false;
-    tracks[index].enabled = true; // before the others go off: a film without any sound track stops
-    for (const [position, track] of tracks.entries()) track.enabled = position === index;
+  /** False for a file that can't be had: it is offered no longer, and the next best one shows. */
+  private async showSubtitles(index: number): Promise<boolean> {
+    const video = this.played.getVideoElement();
+    if (this.engine.isMseActive()) this.engine.setMseSubtitleTrack(index);
+    else if (video && !this.played.getVod()) this.manifest.show(index, video);
+    else if (video) {
+      const isShown = await this.film.show(index, video);
+      if (!isShown) this.applyNativeSubtitleSelection();
+      this.handlers.onChange();
+      return isShown;
+    }
     return true;
   }
 
-  private applySubtitleDefault(languages: readonly string[]): void {
-    const options = this.subtitleOptions();
-    if (options.length === 0) return;
-    const saved = StorageService.getSubtitlePref(this.preferenceKey(), this.legacyPreferenceKey());
-    this.showSubtitles(pickSubtitleOption(options, saved, languages));
+  private rememberSubtitles(choice: SubtitlePreference): void {
+    const key = preferenceKey(this.played);
+    if (key) StorageService.setSubtitlePref(key, choice);
+    const picked = choice.off ? 'off' : choice.name || choice.lang || '(unnamed)';
+    log.info('subtitle: user picked', picked, key ? '— saved to storage' : '(no channel key, not saved)');
   }
 
-  private showSubtitles(index: number): void {
-    if (this.pipeline.isMseActive()) {
-      this.pipeline.setMseSubtitleTrack(index);
-      return;
+  /** The one that was read out of a copy of this title earlier. Never fails. */
+  private async addEmbeddedSubtitle(item: VodPlayback): Promise<boolean> {
+    const languages = subtitleLanguagesFor(titleKeyOf(item), this.audio.language());
+    if (languages.length === 0) return false;
+    const { searchMeta, accountId, itemId, kind } = item;
+    const episode = kind === 'episode' ? (searchMeta ?? {}) : undefined;
+    const key = embeddedSubtitleKey(searchMeta?.tmdbId, accountId, itemId, episode);
+    const subtitle = await readCachedEmbeddedSubtitle(key, languages);
+    if (!subtitle || this.played.getVod() !== item) return false;
+    const { lang, text, format, source } = subtitle;
+    const name = subtitle.name === lang ? '' : subtitle.name;
+    this.addSubtitleFile({ id: `mkv:${lang}`, name, lang, url: '', text }, format);
+    log.info('mkv: applied cached subtitle', `lang=${lang}`, `from=${source}`);
+    this.applyNativeSubtitleSelection();
+    return true;
+  }
+
+  /** An engine goes on adding lines at their own times, so they are moved again and again. */
+  private moveSubtitles(seconds: number): void {
+    this.offset = seconds;
+    this.film.setOffset(seconds);
+    this.manifest.setOffset(seconds);
+    clearInterval(this.shifting);
+    this.shiftStreamCues();
+    if (seconds !== 0) this.shifting = setInterval(() => this.shiftStreamCues(), SHIFT_PERIOD_MS);
+  }
+
+  private shiftStreamCues(): void {
+    for (const track of this.played.getVideoElement()?.textTracks ?? []) {
+      const isDrawnHere = this.film.owns(track) || this.manifest.owns(track);
+      const isText = track.kind === 'subtitles' || track.kind === 'captions';
+      if (isText && !isDrawnHere) shiftTextTrackCues(track, this.offset);
     }
-    const tracks = this.played.getVideoElement()?.textTracks;
-    if (!tracks) return;
-    for (const { index: position } of textTrackOptions(tracks)) {
-      tracks[position]!.mode = position === index ? 'showing' : 'disabled';
-    }
-  }
-
-  /** None for a film that is spoken in the language the viewer reads first, unless they ask for them. */
-  private wantedSubtitleLanguages(item: VodPlayback): string[] {
-    const languages = StorageService.getSubtitleLanguagePriority();
-    if (StorageService.getSubtitlesInAudioLanguage()) return languages;
-    const spoken = this.audioOptions().find((option) => option.active)?.lang || item.originalLanguage || '';
-    const first = toIso6391(languages[0] ?? '');
-    return first && first === toIso6391(spoken) ? [] : languages;
-  }
-
-  /** Choices are kept for a channel or for one title. */
-  private preferenceKey(): string {
-    const item = this.played.getVod();
-    if (item) return `vod:${item.accountId}:${item.kind}:${item.itemId}`;
-    const channel = this.played.getChannel();
-    return channel ? streamKey(channel) : '';
-  }
-
-  private legacyPreferenceKey(): string {
-    const channel = this.played.getVod() ? null : this.played.getChannel();
-    return channel ? urlKey(channel) : '';
   }
 
   private applySubtitleAppearance(): void {
@@ -279,8 +374,8 @@ export class TrackController {
   }
 }
 
-function menuEntry({ index, lang, active }: TrackOption, label: string): TrackMenuEntry {
-  return { index, label, lang, active, available: true };
+function menuEntry({ index, lang, active }: TrackOption, label: string, available = true): TrackMenuEntry {
+  return { index, label, lang, active, available };
 }
 
 function after<T>(choices: readonly T[], current: T): T {

@@ -174,7 +174,7 @@ export class PlayerMenu {
         break;
       case '__subs_offset__':
         this.hide();
-        this.player.tracks.openSubtitleOffset();
+        this.player.subtitleTiming.open();
         break;
       case '__subs_size__':
         this.player.tracks.cycleSubtitleSize();
