@@ -16,6 +16,15 @@ function inlineBootScript(): Plugin {
   };
 }
 
+/**
+ * What the subtitle renderer brings along and nobody needs here: a polyfill for older browsers, under a licence that
+ * the application can't take on, and fonts from the network.
+ */
+export const LEFT_OUT = {
+  'rvfc-polyfill': 'data:text/javascript,',
+  'lfa-ponyfill': 'data:text/javascript,export const queryRemoteFonts = undefined',
+};
+
 interface LockedPackage {
   version?: string;
   dev?: boolean;
@@ -26,11 +35,12 @@ interface LockedPackage {
 /** Writes the licences of every package that comes with the page into licences.txt, each in its own words. */
 function licences(): Plugin {
   const read = (path: string) => readFileSync(new URL(path, import.meta.url), 'utf8').trim();
-  /** A package without a licence file names its licence at the top of its code. */
+  /** A package without a licence file names its licence at the top of its code, or only in its description. */
   const openingWords = (path: string): string => {
-    const { main } = JSON.parse(read(`${path}/package.json`)) as { main: string };
-    const comment = /^(?:\/\/.*\n)+/.exec(read(`${path}/${main}`))?.[0] ?? '';
-    return /licen[cs]e/i.test(comment) ? comment.replaceAll(/^\/\/-*/gm, '').trim() : '';
+    const about = JSON.parse(read(`${path}/package.json`)) as { main?: string; license?: string };
+    const comment = about.main && /^(?:\/\/.*\n)+/.exec(read(`${path}/${about.main}`))?.[0];
+    if (comment && /licen[cs]e/i.test(comment)) return comment.replaceAll(/^\/\/-*/gm, '').trim();
+    return about.license ? `Licence: ${about.license}` : '';
   };
   return {
     name: 'licences',
@@ -40,7 +50,8 @@ function licences(): Plugin {
         packages: Record<string, LockedPackage>;
       };
       const shipped = Object.entries(packages).filter(
-        ([path, { dev, optional, devOptional }]) => path && !dev && !optional && !devOptional,
+        ([path, { dev, optional, devOptional }]) =>
+          path && !(path.replace('node_modules/', '') in LEFT_OUT) && !dev && !optional && !devOptional,
       );
       const texts = shipped.map(([path, { version }]) => {
         const files = readdirSync(new URL(path, import.meta.url)).filter((name) =>
@@ -65,6 +76,7 @@ export default defineConfig({
   publicDir: 'assets',
   envPrefix: 'ORVU_',
   plugins: [inlineBootScript(), licences()],
+  resolve: { alias: LEFT_OUT },
   worker: { format: 'es' },
   build: {
     outDir: 'dist/app',

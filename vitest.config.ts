@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import { findBrowser } from './desktop/find-browser.ts';
+import { LEFT_OUT } from './vite.config.ts';
 
 /** A busy machine makes tests slow, not wrong. */
 const PATIENT = { setupFiles: ['tests/patience.ts'], expect: { poll: { timeout: 30_000 } } };
@@ -10,6 +11,7 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
   return {
     envPrefix: 'ORVU_',
     publicDir: 'assets',
+    resolve: { alias: LEFT_OUT },
     optimizeDeps: {
       include: ['assjs', 'fflate', 'hls.js', 'mpegts.js', 'shaka-player'],
       exclude: ['jassub'], // it finds its worker and its font beside itself

@@ -2,6 +2,7 @@
 
 import { STATIONS, type Station } from './line-up.ts';
 import { SEGMENT_SECONDS, segmentNumber, segmentTime } from './live-media.ts';
+import { LIVE_LANGUAGES } from './subtitles.ts';
 import { type Account, credentialPath, credentialQuery } from './xtream-api.ts';
 
 /** The live channels. `output` is the form of their addresses: `ts` or `m3u8`. */
@@ -58,17 +59,25 @@ export async function* manyChannels(
   }
 }
 
-/** The choice of picture sizes that an HLS channel starts with. */
-export function hlsMaster({ id, quality }: Station, search: string): string {
+/** The choice of picture sizes that an HLS channel starts with; those with films have subtitles. */
+export function hlsMaster({ id, quality, brand }: Station, search: string): string {
+  const languages = brand === 'cinema' ? Object.entries(LIVE_LANGUAGES) : [];
+  const subtitles = languages.map(
+    ([code, name]) =>
+      `#EXT-X-MEDIA:TYPE=SUBTITLES,GROUP-ID="text",NAME="${name}",LANGUAGE="${code}",AUTOSELECT=YES,DEFAULT=NO,FORCED=NO,URI="/hls/${id}/text-${code}.m3u8"`,
+  );
+  const group = subtitles.length > 0 ? ',SUBTITLES="text"' : '';
   const hd = [
-    '#EXT-X-STREAM-INF:BANDWIDTH=900000,RESOLUTION=1280x720,FRAME-RATE=25.000,CODECS="avc1.4d401f,mp4a.40.2"',
+    '#EXT-X-STREAM-INF:BANDWIDTH=900000,RESOLUTION=1280x720,FRAME-RATE=25.000,CODECS="avc1.4d401f,mp4a.40.2"' +
+      group,
     `/hls/${id}/hd.m3u8${search}`,
   ];
   const sd = [
-    '#EXT-X-STREAM-INF:BANDWIDTH=300000,RESOLUTION=640x360,FRAME-RATE=12.500,CODECS="avc1.4d401e,mp4a.40.2"',
+    '#EXT-X-STREAM-INF:BANDWIDTH=300000,RESOLUTION=640x360,FRAME-RATE=12.500,CODECS="avc1.4d401e,mp4a.40.2"' +
+      group,
     `/hls/${id}/sd.m3u8${search}`,
   ];
-  return ['#EXTM3U', '#EXT-X-VERSION:3', ...(quality === 'hd' ? hd : []), ...sd, ''].join('\n');
+  return ['#EXTM3U', '#EXT-X-VERSION:3', ...subtitles, ...(quality === 'hd' ? hd : []), ...sd, ''].join('\n');
 }
 
 /** The segments of a rolling window that ends now. */
@@ -120,7 +129,7 @@ function mediaSegments(
     return [
       `#EXT-X-PROGRAM-DATE-TIME:${segmentTime(number).toISOString()}`,
       `#EXTINF:${seconds}.000,`,
-      `/hls/${id}/${quality}/${number}.ts${parts === 1 ? '' : `?seconds=${seconds}`}`,
+      `/hls/${id}/${quality}/${number}.${quality.startsWith('text') ? 'vtt' : 'ts'}${parts === 1 ? '' : `?seconds=${seconds}`}`,
     ];
   }).flat();
 }

@@ -18,6 +18,7 @@ import { findStation, type Quality } from './line-up.ts';
 import { archiveStream, liveStream, SEGMENT_SECONDS, segmentBytes } from './live-media.ts';
 import { channelPlaylist, hlsArchive, hlsLive, hlsMaster, manyChannels } from './playlists.ts';
 import type { Reply } from './reply.ts';
+import { type LiveLanguage, liveSubtitleSegment, subtitleFile } from './subtitles.ts';
 import { type Account, accountAnswer, fromWallClock, isAccount } from './xtream-api.ts';
 
 export interface RouteRequest {
@@ -52,7 +53,8 @@ const ROUTES: Route[] = [
         ({ title }) => poster(title),
       ),
   ],
-  [/^\/hls\/(\d+)\/(hd|sd)\.m3u8$/, hlsPlaylist],
+  [/^\/hls\/(\d+)\/(hd|sd|text-en|text-de)\.m3u8$/, hlsPlaylist],
+  [/^\/hls\/(\d+)\/text-(en|de)\/(\d+)\.vtt$/, liveSubtitles],
   [/^\/hls\/(\d+)\/(hd|sd)\/(\d+)\.ts$/, hlsSegment],
   [/^\/dash\.m3u$/, ({ url }) => ({ type: 'audio/x-mpegurl', body: dashPlaylist(url.origin) })],
   [/^\/dash\/(clear|protected)\/live\.mpd$/, dashChannel],
@@ -61,6 +63,7 @@ const ROUTES: Route[] = [
   [/^\/timeshift\/([^/]+)\/([^/]+)\/(\d+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(timeshift)],
   [/^\/streaming\/timeshift\.php$/, withQueryAccount(legacyTimeshift)],
   [/^\/(?:movie|series)\/([^/]+)\/([^/]+)\/(\d+)\.(mp4|mkv)$/, withPathAccount(film)],
+  [/^\/subtitles\/([\w.-]+)$/, subtitles],
   [/^\/media\/([\w-]+\.\w+)$/, (_, name = '') => file(name)],
   [/^\/([^/]+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(live)],
 ];
@@ -145,6 +148,15 @@ function hlsSegment({ url }: RouteRequest, id = '', quality = 'hd', number = '0'
     segmentBytes(station.brand, quality as Quality, Number(number) + part, continuity),
   );
   return { type: MPEGTS, body: Buffer.concat(body), stream: id };
+}
+
+function liveSubtitles(_: RouteRequest, _id = '', language = '', number = '0'): Reply {
+  return { type: 'text/vtt', body: liveSubtitleSegment(language as LiveLanguage, Number(number)) };
+}
+
+function subtitles(_: RouteRequest, name = ''): Reply {
+  const body = subtitleFile(name);
+  return body === undefined ? NOT_FOUND : { type: 'text/plain', body };
 }
 
 function dashChannel({ windowSeconds, now }: RouteRequest, channel = ''): Reply {

@@ -171,6 +171,11 @@ function filmInfo(origin: string, id: string): unknown {
       duration: '00:06:00',
       movie_image: `${origin}/poster/${film.id}.svg`,
       rating: film.rating,
+      subtitles: [
+        { id: '1', title: 'English', language: 'en', url: `${origin}/subtitles/english.srt` },
+        { id: '2', title: 'Deutsch', language: 'de', url: `${origin}/subtitles/german.srt` },
+        { id: '3', title: 'English with signs', language: 'en', url: `${origin}/subtitles/signs.ass` },
+      ],
     },
     movie_data: {
       stream_id: Number(film.id),
