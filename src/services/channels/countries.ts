@@ -124,9 +124,12 @@ export function countryOfWholeName(name: string): string {
   return name.length > MAX_DOUBTFUL_NAME ? (COUNTRY_BY_NAME.get(name) ?? '') : '';
 }
 
-/** The country whose English or own name a text is, of all there are; or ''. */
+/** The country whose English or own name a text is, of all there are; or ''. Both together are "日本 / Japan". */
 export function countryOfPlainName(text: string): string {
-  const name = text.trim().toUpperCase();
+  const name = text
+    .replace(/^[^/a-z]+\/|\/[^/a-z]+$/i, '')
+    .trim()
+    .toUpperCase();
   return COUNTRY_BY_NAME.get(name) ?? allCountries().get(name) ?? '';
 }
 

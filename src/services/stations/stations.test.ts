@@ -96,7 +96,7 @@ test.each([
   },
   {
     case: 'two countries may have a station of one name',
-    channels: ['Bulgaria > Nova TV', 'News > Nova TV HD', 'Croatia > Nova TV', 'Mongolia > Nova TV SD'],
+    channels: ['Bulgaria > Nova TV', 'News > Nova TV HD', 'Croatia > Nova TV', '日本 / Japan > Nova TV SD'],
     stations: ['Nova TV: Default, [HD]', 'Nova TV: [Default]', 'Nova TV: [SD]'],
   },
   {
