@@ -99,7 +99,7 @@ Dialogue: 1,0:00:02.00,0:00:06.00,Sign,,0,0,0,,{\\pos(1,2)}Harbour
 
 test('compressed text and pictures of text are not offered', async () => {
   const compressed = subtitleTrack(3, 'S_TEXT/UTF8', 'ger', element(0x6d80, element(0x6240)));
-  const tracks = [compressed, subtitleTrack(4, 'S_HDMV/PGS', 'und')];
+  const tracks = [compressed, subtitleTrack(4, 'S_HDMV/PGS', 'und', element(0x22b59d, 'und'))];
   const head = await readMatroskaHead(inMemory(matroska({ tracks, blocks: [] })));
   expect(head?.subtitleTracks.map(({ extractable, language }) => [extractable, language])).toEqual([
     [false, 'ger'],

@@ -237,14 +237,14 @@ export function readMatroskaTracks(bytes: Uint8Array<ArrayBuffer>, start: number
     if (trackNumber === 0) continue;
 
     const codecId = text(MKV_IDS.CODEC_ID);
-    const language = text(MKV_IDS.LANGUAGE, 'eng');
+    const languages = [text(MKV_IDS.LANGUAGE_BCP47), text(MKV_IDS.LANGUAGE, 'eng')];
     const setup = fields.get(MKV_IDS.CODEC_PRIVATE);
     const codecPrivate = setup?.isWhole ? contentOf(bytes, setup).slice() : null;
     const defaultDuration = uint(MKV_IDS.DEFAULT_DURATION);
     const isEncoded = fields.has(MKV_IDS.CONTENT_ENCODINGS);
     const named = {
       ...{ trackNumber, codecId, name: text(MKV_IDS.NAME) },
-      language: text(MKV_IDS.LANGUAGE_BCP47) || (language === 'und' ? '' : language),
+      language: languages.find((language) => language && language !== 'und') ?? '',
       isDefault: uint(MKV_IDS.FLAG_DEFAULT, 1) !== 0,
     };
     const type = uint(MKV_IDS.TRACK_TYPE);

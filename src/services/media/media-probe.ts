@@ -163,6 +163,7 @@ async function fetchRange(url: string, start: number, acceptsWhole: boolean): Pr
   try {
     const response = await fetchAddress(url, {
       headers: { Range: `bytes=${start}-` },
+      cache: 'no-store',
       signal: limits.signal,
     });
     if (response.status !== 206 && !(acceptsWhole && response.status === 200)) {

@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { provider, readLog, setAnswer } from '../../../tests/provider/in-pages';
 import { createRangeReader, type RangeReaderErrorCode } from './range-reader';
 
-const FILM = `${provider}/media/film.mkv`;
-
 const failureOf = (read: Promise<unknown>) =>
   read.then(
     () => 'none',
@@ -73,14 +71,15 @@ test('a whole film that comes instead of a range is not loaded', async () => {
 });
 
 test('where a redirect led is asked directly, until it refuses', async () => {
-  await setAnswer('/ranges/film', { redirect: FILM });
+  const film = '/movie/alice/s3cret/2333.mkv';
+  await setAnswer('/ranges/film', { redirect: film });
   const reader = createRangeReader(`${provider}/ranges/film`);
   const asked = async () =>
     (await readLog(provider)).entries.filter(({ path }) => path === '/ranges/film').length;
   expect(await reader.size()).toBeGreaterThan(1_000_000);
   expect([...(await reader.read(0, 4))]).toEqual([0x1a, 0x45, 0xdf, 0xa3]);
   expect(await asked()).toBe(1);
-  await setAnswer('/media/film.mkv', { status: 403, times: 1 });
+  await setAnswer(film, { status: 403, times: 1 });
   expect(await reader.read(0, 4)).toHaveLength(4);
   expect(await asked()).toBe(2);
 });

@@ -103,7 +103,11 @@ class HttpRangeReader implements RangeReader {
       limits.signal.throwIfAborted();
       limits.limit('whole', this.timeout);
       const range = `bytes=${start}-${start + length - 1}`;
-      const response = await fetchImpl(url, { headers: { Range: range }, signal: limits.signal });
+      const response = await fetchImpl(url, {
+        headers: { Range: range },
+        cache: 'no-store', // pieces of films would drive out everything else
+        signal: limits.signal,
+      });
       try {
         const total = checkAnswer(response, start, length);
         if (this.total === undefined) this.total = total;
