@@ -9,7 +9,7 @@ const HOUR = 3_600_000;
 
 /** The next evening, so many hours from now. */
 async function restartIn(app: App, hours: number): Promise<void> {
-  await app.page.evaluate((ms) => localStorage.setItem('hours', String(ms)), hours * HOUR);
+  await app.page.evaluate((ms) => localStorage.setItem('ahead', String(ms)), hours * HOUR);
   await app.restart();
 }
 
@@ -19,28 +19,20 @@ test('reminders outlive a day without the provider, and then call one after the 
     ...withPlaylist(`${provider.playlistUrl}&output=ts`),
     before: () => {
       const now = Date.now;
-      Date.now = () => now() + Number(localStorage.getItem('hours'));
+      Date.now = () => now() + Number(localStorage.getItem('ahead'));
     },
   });
   await app.see('[data-live-group-key]');
   const store = await findPart(app, 'listManageable', 'dueNow');
-  const startMs = Date.now() + 30 * HOUR;
-  for (const [id, channelName] of [
-    [101, 'Meridian News'],
-    [102, 'Meridian World'],
+  const channelKey = streamKey(newChannel('', `${provider.url}/live/alice/s3cret/101.ts`));
+  const night = Date.now() + 30 * HOUR;
+  for (const [title, startMs] of [
+    ['News at Ten', night],
+    ['Weather', night + 1],
   ] as const) {
-    const channelKey = streamKey(newChannel('', `${provider.url}/live/alice/s3cret/${id}.ts`));
-    const title = `${channelName} at Ten`;
-    await store('add', {
-      channelKey,
-      channelName,
-      playlistIds: ['pltest'],
-      title,
-      startMs,
-      stopMs: startMs + HOUR,
-    });
+    const [channelName, playlistIds, stopMs] = ['Meridian News', ['pltest'], startMs + HOUR];
+    await store('add', { channelKey, channelName, playlistIds, title, startMs, stopMs });
   }
-
   expect(await store('listManageable')).toHaveLength(2);
 
   provider.answer('/playlist.m3u', { status: 500 });
@@ -49,21 +41,33 @@ test('reminders outlive a day without the provider, and then call one after the 
   provider.answer('/playlist.m3u', null);
 
   await restartIn(app, 30.1);
-  await app.see('Meridian News: Meridian News at Ten is now live. Watch now?');
+  await app.see('Meridian News: News at Ten is now live. Watch now?');
   expect(await app.focused()).toBe('Watch now');
   await app.press('ok');
-  await app.see('Meridian World: Meridian World at Ten is now live. Watch now?');
+  await app.see('Meridian News: Weather is now live. Watch now?');
   await app.press('back');
   await app.playing('full screen');
   expect(provider.log.openStreams()).toEqual(['101']);
 });
 
-test('the Reminders view leads back to where it was opened', async () => {
+test('a reminder that is set in the guide stands in the Reminders view, which leads back to where it was opened', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(provider.playlistUrl));
   await app.see('[data-live-group-key]');
+  await app.page.click('.tab-bar [data-section="epg"]');
+  await app.see('.epg-tl-cell.focused');
+  await app.press('right', 'right', 'ok');
+  await app.see('Reminder set');
+  await app.page.click('[data-epg-reminders]');
+  await app.see('1 upcoming reminders');
+  await app.press('back');
+  await app.see('#view-epg');
+  expect(await app.focused()).toBe('Reminder');
+
   await app.page.click('.tab-bar [data-section="settings"]');
   await app.page.click('#manage-reminders');
+  await app.see('1 upcoming reminders');
+  await app.press('ok');
   await app.see('No upcoming reminders.');
   await app.press('ok');
   await app.see('#view-settings');
