@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelCustomization } from '../channels/channel-customization';
 import { channelStore } from '../channels/channel-store';
+import { parentalLock } from '../parental/parental-lock';
 import { type Channel, newChannel } from '../playlist/channel';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { streamKey, urlKey } from '../sources/stream-keys';
@@ -50,6 +51,12 @@ function removeSource(removed: string, ...left: Channel[]): Promise<boolean> {
   return load(...left);
 }
 
+function lockGroup(group: string): void {
+  channelCustomization.setGroupsLocked([group], true);
+  parentalLock.setPin('1234');
+  parentalLock.lock();
+}
+
 const load = (...channels: Channel[]) => channelStore.holdChannels({ channels, epgSources: [] }, () => true);
 
 const titles = (reminders: readonly ProgrammeReminder[]) => reminders.map(({ title }) => title);
@@ -93,6 +100,7 @@ test.each<[string, () => unknown, stays: boolean, calls: boolean]>([
   ['nothing could be loaded', () => load(), true, false],
   ['the viewer hides it', () => channelCustomization.toggleHidden(streamKey(one)), true, false],
   ['its group is hidden', () => channelCustomization.setGroupsHidden(['News'], true), true, false],
+  ['its group is locked', () => lockGroup('News'), true, false],
   ['neither source answered', () => load(channel('Other', { playlistIds: ['c'] })), true, false],
   ['one of them did not answer', () => load(channel('Other', { playlistIds: ['b'] })), true, false],
   ['both have others now', () => load(channel('Other', { playlistIds: ['a', 'b'] })), false, false],

@@ -6,6 +6,7 @@
 import { Changes } from '../changes';
 import { channelStore } from '../channels/channel-store';
 import { createLogger } from '../log/logger';
+import type { Channel } from '../playlist/channel';
 import { streamKey, urlKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { programmeKey } from '../storage/user-data-records';
@@ -208,24 +209,44 @@ function isAt(reminder: ProgrammeReminder, channelKey: string, startMs: number):
  * either given its channels or been removed. One that is switched off or doesn't answer may bring it back.
  */
 function withChannels(reminders: readonly ProgrammeReminder[]): readonly ProgrammeReminder[] {
-  const missing = new Set(
-    reminders.filter((reminder) => !isResolved(reminder)).map(({ channelKey }) => channelKey),
-  );
-  if (missing.size === 0) return reminders;
-  const { allChannels } = channelStore;
-  const loaded = new Set<string>();
-  for (const channel of allChannels) {
-    missing.delete(streamKey(channel));
-    missing.delete(urlKey(channel));
-    for (const id of channel.playlistIds) loaded.add(id);
-  }
+  const unresolved = reminders.filter((reminder) => !isResolved(reminder));
+  if (unresolved.length === 0) return reminders;
+  const { missing, sources } = lookFor(unresolved.map(({ channelKey }) => channelKey));
   const stored = new Set(StorageService.getPlaylists().map(({ id }) => id));
   const isGone = ({ channelKey, playlistIds = [] }: ProgrammeReminder) =>
     missing.has(channelKey) &&
     (playlistIds.length > 0
-      ? playlistIds.every((id) => loaded.has(id) || !stored.has(id))
-      : allChannels.length > 0);
+      ? playlistIds.every((id) => sources.has(id) || !stored.has(id))
+      : channelStore.allChannels.length > 0);
   return reminders.filter((reminder) => !isGone(reminder));
+}
+
+interface ChannelSearch {
+  readonly keys: string;
+  /** Those of the keys that no channel has, hidden ones included. */
+  readonly missing: ReadonlySet<string>;
+  /** The sources that gave any channels. */
+  readonly sources: ReadonlySet<string>;
+}
+
+/** The last search in a channel list. The same is asked every half minute, and 100,000 channels take their time. */
+const searches = new WeakMap<readonly Channel[], ChannelSearch>();
+
+function lookFor(channelKeys: readonly string[]): ChannelSearch {
+  const { allChannels } = channelStore;
+  const keys = channelKeys.join();
+  const last = searches.get(allChannels);
+  if (last?.keys === keys) return last;
+  const missing = new Set(channelKeys);
+  const sources = new Set<string>();
+  for (const channel of allChannels) {
+    missing.delete(streamKey(channel));
+    missing.delete(urlKey(channel));
+    for (const id of channel.playlistIds) sources.add(id);
+  }
+  const search = { keys, missing, sources };
+  searches.set(allChannels, search);
+  return search;
 }
 
 /** Some hosts hand over an object, others its JSON text. */
