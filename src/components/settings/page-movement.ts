@@ -29,7 +29,7 @@ export class PageMovement {
     if (direction === 'up') return this.moveWithin('up');
     if (direction === 'left') this.moveLeft();
     else if (direction === 'right') this.moveRight();
-    else if (!this.moveWithin('down')) this.scrollOn();
+    else if (!this.moveWithin('down')) this.rail.scrollOn(SCROLL_SHARE); // texts without a control
     return true;
   }
 
@@ -93,12 +93,6 @@ export class PageMovement {
     // Among choices to the one that holds: passing over a theme changes the whole screen.
     const choices = first?.closest<HTMLElement>('.toggle-group, .theme-grid');
     if (first) this.nav.focus((choices && query('.active', choices)) ?? first);
-  }
-
-  /** Texts without a control are read by scrolling. */
-  private scrollOn(): void {
-    const { column } = this.rail;
-    column?.scrollBy({ top: Math.round(column.clientHeight * SCROLL_SHARE), behavior: 'smooth' });
   }
 }
 
