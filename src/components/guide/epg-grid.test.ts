@@ -134,6 +134,9 @@ test('new programmes arrive under the focus; a channel list without the station 
   guide.render();
   await drawn();
   expect(focused()).toBe('Match 73');
+  await channelStore.holdChannels({ channels: [...channels].reverse(), epgSources: [] }, () => true);
+  await expect.poll(() => texts('.epg-tl-row .channel-name')).toEqual(['Sport', 'News']);
+  expect(focused()).toBe('Match 73');
   await channelStore.holdChannels({ channels: [channels[0]!], epgSources: [] }, () => true);
   await expect.poll(focused).toBe('News 36');
 });
@@ -154,18 +157,20 @@ test('OK plays what is on, and sets and removes the reminder of what comes', asy
 
 const archive = { catchup: 'default', catchupSource: 'http://tv.example/archive?utc={utc}', catchupDays: 1 };
 
+/** The viewer has seen a part of a programme. */
+function watch(progStart: number, completed = false): void {
+  const about = { title: '', description: '', icon: '', completed, updatedAt: Date.now() };
+  const channelKey = streamKey(channelStore.getByIndex(0)!);
+  const span = { progStart, progEnd: progStart + 60 * MINUTE, position: 720, duration: 3600 };
+  StorageService.setCatchupProgress({ ...about, ...span, channelKey }, 1);
+}
+
 test('a programme from the archive goes on where the viewer has left it, when they want that', async () => {
   schedules = { News: schedule(60, 'News') };
   await open([{ name: 'News', ...archive }]);
   const channelKey = streamKey(channelStore.getByIndex(0)!);
   const progStart = noon - 60 * MINUTE;
-  const about = { title: 'News 35', description: '', icon: '', completed: false, updatedAt: Date.now() };
-  const leave = () =>
-    StorageService.setCatchupProgress(
-      { ...about, channelKey, progStart, progEnd: noon, position: 720, duration: 3600 },
-      1,
-    );
-  leave();
+  watch(progStart);
   await press('left', 'select');
   await expect.poll(() => guide.isPromptVisible).toBe(true);
   expect(document.querySelector('.catchup-resume-dialog')?.textContent).toContain(
@@ -268,6 +273,21 @@ test('the list opens at what is on, and the first click on a station selects it'
   expect(onChannelSelect).not.toHaveBeenCalled();
   sport().click();
   expect(onChannelSelect).toHaveBeenCalledOnce();
+});
+
+test('the list says what was seen, and keeps its place when programmes come in before it', async () => {
+  schedules = { News: schedule(60, 'News').slice(34) };
+  await open([{ name: 'News', ...archive }], 'list');
+  watch(noon - 60 * MINUTE);
+  watch(noon - 120 * MINUTE, true);
+  await press('right', 'up');
+  expect(focused()).toBe('News 35');
+  schedules = { News: schedule(60, 'News') };
+  guide.render();
+  await drawn();
+  expect(focused()).toBe('News 35');
+  expect(texts('.epg-seen')).toEqual(['Watched', 'Resume']);
+  expect(container.querySelector<HTMLElement>('.epg-seen-part > *')?.style.width).toBe('20%');
 });
 
 test('the chosen layout is kept', async () => {

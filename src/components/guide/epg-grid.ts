@@ -4,6 +4,7 @@ import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import type { CatchupInfo } from '../../services/guide/guide-types';
+import { channelHealth } from '../../services/health/channel-health';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import { prepareChannelVersions } from '../../services/stations/station-versions';
@@ -78,7 +79,14 @@ export class EpgGrid implements AppView {
     this.menu = menu;
     this.layouts = { timeline: new TimelineLayout(parts), list: new ListLayout(parts) };
     this.listenToViewer();
-    for (const changes of [epgStore.onChange, reminderStore.onChange, onStationsChange, onLogoFailure]) {
+    for (const changes of [
+      epgStore.onChange,
+      reminderStore.onChange,
+      channelHealth.onChange,
+      StorageService.onFavoritesChange,
+      onStationsChange,
+      onLogoFailure,
+    ]) {
       changes(onChange);
     }
     channelStore.onChange(() => void this.showChannels());

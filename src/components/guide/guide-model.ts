@@ -3,6 +3,7 @@
 import { channelStore } from '../../services/channels/channel-store';
 import type { GuideChannelId, Programme } from '../../services/guide/guide-types';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
+import { streamKey } from '../../services/sources/stream-keys';
 import { ChannelSelection } from '../../services/stations/channel-selection';
 import { type ChannelVersionGroup, guideChannelForGroup } from '../../services/stations/station-versions';
 import type { KeyAction } from '../toolkit/key-action';
@@ -14,18 +15,28 @@ export type FocusArea =
 
 export class GuideModel {
   readonly selection = new ChannelSelection('station');
-  /** The selected station, by a channel of it; -1 for none. */
-  selectedChannelIdx = -1;
-  selectedDay = 0;
   focusCol: FocusArea = 'channels';
   filterFocus: 'group' | 'search' = 'group';
   playlistFocusIdx = 0;
   /** False while the tab bar has the focus: nothing here is marked then. */
   isMarked = true;
-  private dayInitialized = false;
+  /** Of a channel of the selected station: its index changes with the channel list. */
+  private selectedKey = '';
+  /** The start of the selected day: guides may gain earlier ones. */
+  private day = Number.NaN;
 
   get stations(): readonly ChannelVersionGroup[] {
     return this.selection.stations;
+  }
+
+  /** A channel of the selected station; -1 for none. */
+  get selectedChannelIdx(): number {
+    return this.selectedKey ? channelStore.indexOfKey(this.selectedKey) : -1;
+  }
+
+  set selectedChannelIdx(index: number) {
+    const channel = channelStore.getByIndex(index);
+    this.selectedKey = channel ? streamKey(channel) : '';
   }
 
   /** Of the selected station; -1 when nothing is listed. */
@@ -42,6 +53,16 @@ export class GuideModel {
     return guideDays();
   }
 
+  /** Its position among the days; today, while none was chosen. */
+  get selectedDay(): number {
+    const position = this.days.indexOf(this.day);
+    return position >= 0 ? position : todayIndex(this.days);
+  }
+
+  set selectedDay(position: number) {
+    this.day = this.days[position] ?? Number.NaN;
+  }
+
   /** '' for all sources, then theirs; none where there is nothing to choose. */
   get tabIds(): readonly string[] {
     const { playlistTabs } = channelStore;
@@ -55,21 +76,19 @@ export class GuideModel {
 
   /** Before a drawing: what was chosen may have gone. */
   follow(): void {
-    const { selection, tabIds, days } = this;
+    const { selection, tabIds } = this;
     selection.followStore();
     this.playlistFocusIdx = clamp(this.playlistFocusIdx, tabIds.length);
     if (this.focusCol === 'playlists' && tabIds.length === 0) this.focusCol = 'filters';
     // While a search runs, the station that was selected may still be among the results.
     if (!selection.isSearching) this.selectAt(this.position);
-    if (days.length === 0) return;
-    this.selectedDay = this.dayInitialized ? clamp(this.selectedDay, days.length) : todayIndex(days);
-    this.dayInitialized = true;
   }
 
   selectAt(position: number): void {
     const { stations } = this;
     const station = stations[clamp(position, stations.length)];
-    const isSelected = station?.versions.some(({ globalIndex }) => globalIndex === this.selectedChannelIdx);
+    const { selectedChannelIdx: selected } = this;
+    const isSelected = station?.versions.some(({ globalIndex }) => globalIndex === selected);
     if (!isSelected) this.selectedChannelIdx = station?.primary.globalIndex ?? -1;
   }
 
@@ -85,8 +104,7 @@ export class GuideModel {
 
   /** The next drawing shows today. */
   resetDay(): void {
-    this.dayInitialized = false;
-    this.selectedDay = 0;
+    this.day = Number.NaN;
   }
 
   moveInTabs(action: KeyAction): void {

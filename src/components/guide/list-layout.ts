@@ -1,26 +1,15 @@
 /** The stations, and beside them what the selected one shows on the selected day. */
 
 import { translate, translatePlural } from '../../i18n/translate';
-import { catchupAvailability } from '../../services/channels/catchup-availability';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
-import {
-  addGuideDays,
-  formatClock,
-  formatDuration,
-  programmeProgress,
-} from '../../services/guide/guide-clock';
+import { addGuideDays } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
-import { truncateText } from '../../services/guide/truncate-text';
-import type { Channel } from '../../services/playlist/channel';
-import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey } from '../../services/sources/stream-keys';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { isFavoriteStation, nowOn } from '../../services/stations/stations';
-import type { CatchupProgress } from '../../services/storage/user-data-records';
 import { channelRow } from '../channels/channel-row';
-import { bellIcon, REPLAY_ICON } from '../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../toolkit/html';
+import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { LongList } from '../toolkit/long-list';
 import {
@@ -33,9 +22,9 @@ import {
 } from './guide-controls';
 import { todayIndex } from './guide-days';
 import type { GuideLayout, GuideParts } from './guide-layout';
-import { clamp, guideOf, stateOf } from './guide-model';
+import { clamp, guideOf } from './guide-model';
 import { MarkedItem } from './marked-item';
-import { catchupProgressOf } from './programme-actions';
+import { programmeRows } from './programme-row';
 
 /** A 68 px row and a gap. */
 const CHANNEL_STRIDE = 72;
@@ -93,7 +82,13 @@ export class ListLayout implements GuideLayout {
         (this.shown[position]!.description ? DESCRIBED_HEIGHT : PROGRAMME_HEIGHT) + PROGRAMME_GAP,
       gap: PROGRAMME_GAP,
       count: () => this.shown.length,
-      items: () => this.programmeItems(),
+      items: () => {
+        const { station } = model;
+        if (!station) return () => null; // being looked for
+        const drawRow = programmeRows(station.primary.channel);
+        const focused = model.hasFocus('programmes') ? this.focusProg : -1;
+        return (position, place) => drawRow(this.shown[position]!, position === focused, place);
+      },
       positionOfKey: (key) => this.shown.findIndex(({ start }) => String(start) === key),
       focus: this.programmeMark,
     });
@@ -202,48 +197,6 @@ export class ListLayout implements GuideLayout {
       },
       html`data-key="${streamKey(channel)}" data-channel-idx="${index}" ${place}`,
     );
-  }
-
-  private programmeItems() {
-    const { station } = this.parts.model;
-    const channel = station?.primary.channel;
-    const progress = channel ? catchupProgressOf(channel) : new Map<number, CatchupProgress>();
-    const now = Date.now();
-    return (position: number, place: SafeMarkup) => {
-      const programme = this.shown[position]!;
-      return this.programmeMarkup(programme, position, channel, progress.get(programme.start), now, place);
-    };
-  }
-
-  private programmeMarkup(
-    programme: Programme,
-    position: number,
-    channel: Channel | undefined,
-    progress: CatchupProgress | undefined,
-    now: number,
-    place: SafeMarkup,
-  ): SafeMarkup {
-    const { start, stop, title, description } = programme;
-    const state = stateOf(programme, now);
-    const hasFocus = position === this.focusProg && this.parts.model.hasFocus('programmes');
-    const isSet = channel !== undefined && reminderStore.has(streamKey(channel), start);
-    const isSeen = state === 'past' && channel && catchupAvailability.isAvailable(channel, start);
-    const elapsed = state === 'live' ? Math.round(programmeProgress(start, stop, now) * 100) : undefined;
-    return html`<div class="epg-programme-item state-${state} ${state === 'live' ? 'current' : ''} ${hasFocus ? 'focused' : ''}"
-      data-key="${start}" data-focusable ${place}>
-      <div class="epg-programme-when"><div class="epg-programme-start">${formatClock(start)}</div>
-        <div class="epg-programme-length">${state === 'past' ? raw(REPLAY_ICON) : null}${formatDuration(stop - start)}</div></div>
-      <div class="epg-programme-texts">
-        <div class="epg-programme-heading">
-          ${state === 'live' ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
-          <span class="epg-programme-title" dir="auto">${title}</span>
-          ${state === 'future' && channel ? raw(bellIcon(isSet)) : null}
-          ${isSeen && progress ? seenMarkup(progress) : null}
-        </div>
-        ${elapsed === undefined ? null : html`<div class="epg-progress"><div style="width:${elapsed}%"></div></div>`}
-        ${description && html`<p class="epg-programme-text" dir="auto">${truncateText(description, 200)}</p>`}
-      </div>
-    </div>`;
   }
 
   // The focus
@@ -385,14 +338,4 @@ export class ListLayout implements GuideLayout {
     this.programmeMark.focus(row);
     if (!hasPane) handlers.onChange();
   }
-}
-
-function seenMarkup({ completed, position, duration }: CatchupProgress): SafeMarkup {
-  if (completed) return html`<span class="epg-seen watched">${translate('epg.watched')}</span>`;
-  const percent = Math.max(0, Math.min(100, Math.round((position / duration) * 100)));
-  return html`<span class="epg-seen resume">${translate('common.resume')}</span>${
-    duration > 0
-      ? html`<span class="epg-progress epg-seen-part"><span style="width:${percent}%"></span></span>`
-      : null
-  }`;
 }

@@ -19,7 +19,7 @@ export function timelineDetailMarkup(
   const name = html`<span class="epg-detail-station" dir="auto">${stationTitle(station)}</span>`;
   if (!programme) {
     return html`<div class="epg-detail-main" data-key="none"><div class="epg-detail-facts">${name}</div>
-      <h2 class="epg-detail-title">${translate('epg.noData')}</h2></div>`;
+      <h2 class="epg-detail-title is-empty">${translate('epg.noData')}</h2></div>`;
   }
   const { start, stop, title, description } = programme;
   const state = stateOf(programme, now);

@@ -8,7 +8,7 @@ import { isHighDensity } from '../../services/appearance/theme-service';
 import { catchupAvailability } from '../../services/channels/catchup-availability';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
-import { formatClock, formatWeekdayDate } from '../../services/guide/guide-clock';
+import { formatClock, formatWeekdayDate, startOfGuideDay } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey } from '../../services/sources/stream-keys';
@@ -22,6 +22,7 @@ import { morph } from '../toolkit/morph';
 import { type GuideModel, guideOf, stateOf } from './guide-model';
 import { MarkedItem } from './marked-item';
 import {
+  alignToStep,
   cellBox,
   distanceOf,
   focusIndexAt,
@@ -190,10 +191,10 @@ export class TimelineGrid {
     const now = Date.now();
     const place = (time: number) => `left:${distanceOf(time, this.origin)}px`;
     const ticks: SafeMarkup[] = [];
-    for (let time = from; time < to; time += TIMELINE.STEP_MIN * MINUTE) {
+    for (let time = alignToStep(from); time < to; time += TIMELINE.STEP_MIN * MINUTE) {
       const isCovered = now > time - 3 * MINUTE && now < time + 13 * MINUTE; // by the current time
       ticks.push(
-        html`<div class="epg-tl-tick" data-key="tick:${time}" style="${place(time)}">${isCovered ? null : formatClock(time)}</div>`,
+        html`<div class="epg-tl-tick ${time === startOfGuideDay(time) ? 'is-midnight' : ''}" data-key="tick:${time}" style="${place(time)}">${isCovered ? null : formatClock(time)}</div>`,
       );
     }
     const line =

@@ -56,7 +56,8 @@ export class TimelineLayout implements GuideLayout {
     const { model, actions } = this.parts;
     const { grid } = this;
     if (model.focusCol === 'channels' || model.focusCol === 'programmes') model.focusCol = 'timeline';
-    if (model.focusCol === 'timeline' && !model.station) model.focusFilter('group');
+    const isEmpty = !model.station && !model.selection.isSearching;
+    if (model.focusCol === 'timeline' && isEmpty) model.focusFilter('group');
     if (this.isNowWanted) {
       const now = Date.now();
       this.setWindow(defaultWindowStart(now), now);
