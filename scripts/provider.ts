@@ -37,8 +37,10 @@ console.log(`
 
   Any other address misbehaves too when told so: tests/provider/provider.ts says how.
 
-  To add it from a phone's page, build the application with it as the relay:
-  ORVU_METADATA_URL=${url} ORVU_PAIRING_URL=${url}/add npm run build
+  It also plays the services around the application: facts and pictures of films, subtitles found online, and the
+  relay for a phone's page. To use them, build with
+  ORVU_METADATA_URL=${url} ORVU_TMDB_URL=${url}/tmdb ORVU_TMDB_IMAGES_URL=${url} \\
+  ORVU_SUBTITLES_URL=${url}/api/v1 ORVU_SUBTITLES_KEY=sample ORVU_PAIRING_URL=${url}/add npm run build
 `);
 
 async function disturbPlaylists({ answer }: Provider): Promise<void> {

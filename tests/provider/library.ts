@@ -7,6 +7,8 @@ export interface Category {
 
 export interface Film {
   id: string;
+  /** Its number in the film database, the same for all its copies. */
+  tmdbId: string;
   title: string;
   year: number;
   rating: string;
@@ -24,6 +26,7 @@ export interface Episode {
 
 export interface Series {
   id: string;
+  tmdbId: string;
   title: string;
   year: number;
   categoryId: string;
@@ -63,6 +66,7 @@ export const FILMS: readonly Film[] = FILM_TITLES.flatMap((title, index): Film[]
   const year = 1996 + ((index * 7) % 30);
   const film: Film = {
     id: String(2001 + index),
+    tmdbId: String(51_001 + index),
     title: `${title} (${year})`,
     year,
     rating: (5.4 + ((index * 13) % 38) / 10).toFixed(1),
@@ -87,6 +91,7 @@ export const SERIES: readonly Series[] = SERIES_TITLES.map((title, index) => {
   const year = 2012 + index * 2;
   return {
     id: String(3001 + index),
+    tmdbId: String(61_001 + index),
     title: `${title} (${year})`,
     year,
     categoryId: SERIES_CATEGORIES[index % 2]!.id,

@@ -2,10 +2,12 @@
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Answer, AnswerTable } from './answers.ts';
+import { FilmDatabase } from './film-database.ts';
 import { PairingRelay } from './pairing-relay.ts';
 import { allowPreflight, type Reply, sendReply } from './reply.ts';
 import type { LoggedRequest, RequestLog } from './request-log.ts';
 import { findReply } from './routes.ts';
+import { SubtitleService } from './subtitle-service.ts';
 import type { Account } from './xtream-api.ts';
 
 export interface ProviderContext {
@@ -18,7 +20,7 @@ export interface ProviderContext {
 
 export function createRequestHandler(context: ProviderContext) {
   const { account, answers, log } = context;
-  const relay = new PairingRelay(context.now);
+  const services = [new PairingRelay(context.now), new FilmDatabase(), new SubtitleService()];
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (request.method === 'OPTIONS') return allowPreflight(response);
@@ -30,10 +32,10 @@ export function createRequestHandler(context: ProviderContext) {
     response.on('close', () => {
       entry.open = false;
     });
-    const sent =
-      url.pathname.startsWith('/v1/pair') && request.method === 'POST' && (await readJson(request));
+    const isCall = /^\/(?:v1\/(?:pair|sync)|api\/v1\/)/.test(url.pathname) && request.method === 'POST';
+    const sent = isCall && (await readJson(request));
     const reply =
-      relay.answer(entry.method, url, sent) ??
+      firstAnswer(services, (service) => service.answer(entry.method, url, sent, request.headers)) ??
       findReply({ url, account, windowSeconds: context.windowSeconds, now: context.now() });
     const answer = answers.take(url.pathname, url.search) ?? {};
     const refused = reply.stream !== undefined && log.openStreams().length >= account.maxStreams;
@@ -47,6 +49,17 @@ export function createRequestHandler(context: ProviderContext) {
       response.destroy();
     });
   };
+}
+
+function firstAnswer<Service>(
+  services: readonly Service[],
+  ask: (service: Service) => Reply | undefined,
+): Reply | undefined {
+  for (const service of services) {
+    const reply = ask(service);
+    if (reply) return reply;
+  }
+  return undefined;
 }
 
 function newEntry(request: IncomingMessage, url: URL): LoggedRequest {

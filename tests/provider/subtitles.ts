@@ -52,6 +52,11 @@ export function subtitleFile(name: string): string | undefined {
   return FILES[name]?.();
 }
 
+/** A file of the online service: its first line names the release that it was made for. */
+export function foundSubtitle(language: keyof typeof LINES, release: string): string {
+  return srtFile([`[${release}]`, ...LINES[language]]);
+}
+
 export function liveSubtitleSegment(language: LiveLanguage, number: number): string {
   const clock = (number * SEGMENT_SECONDS * 90_000) % 2 ** 33;
   const at = segmentTime(number).toISOString().slice(11, 19);

@@ -71,6 +71,7 @@ export function accountAnswer(
         stream_id: Number(film.id),
         stream_icon: `${origin}/poster/${film.id}.svg`,
         rating: film.rating,
+        ...tmdbField(film.tmdbId),
         added: String(Math.floor(now / 1000) - index * 86_400),
         category_id: film.categoryId,
         container_extension: film.container,
@@ -87,6 +88,7 @@ export function accountAnswer(
         series_id: Number(series.id),
         cover: `${origin}/poster/${series.id}.svg`,
         ...aboutSeries(series),
+        ...tmdbField(series.tmdbId),
         category_id: series.categoryId,
       }));
     case 'get_series_info':
@@ -156,6 +158,11 @@ function archiveTable(id: string, now: number): unknown {
   };
 }
 
+/** Every fifth title comes without its number, as with real providers. */
+function tmdbField(tmdbId: string): { tmdb?: string } {
+  return Number(tmdbId) % 5 === 0 ? {} : { tmdb: tmdbId };
+}
+
 function filmInfo(origin: string, id: string): unknown {
   const film = FILMS.find((one) => one.id === id);
   if (!film) return { info: [], movie_data: {} };
@@ -171,6 +178,7 @@ function filmInfo(origin: string, id: string): unknown {
       duration: '00:06:00',
       movie_image: `${origin}/poster/${film.id}.svg`,
       rating: film.rating,
+      tmdb_id: film.tmdbId,
       subtitles: [
         { id: '1', title: 'English', language: 'en', url: `${origin}/subtitles/english.srt` },
         { id: '2', title: 'Deutsch', language: 'de', url: `${origin}/subtitles/german.srt` },
@@ -220,7 +228,10 @@ function seriesInfo(origin: string, id: string): unknown {
       }));
   return {
     seasons: seasons.map((season) => ({ season_number: season, name: `Season ${season}` })),
-    info: { name: series.title, cover: `${origin}/poster/${series.id}.svg`, ...aboutSeries(series) },
+    info: {
+      ...{ name: series.title, cover: `${origin}/poster/${series.id}.svg`, tmdb: series.tmdbId },
+      ...aboutSeries(series),
+    },
     episodes: Object.fromEntries(seasons.map((season) => [String(season), rows(season)])),
   };
 }

@@ -4,15 +4,12 @@ import { resolveLocale } from '../../i18n/locales';
 import { currentLocale, setLocale, translate } from '../../i18n/translate';
 import { clearAllCaches } from '../../services/cache/cache-storage';
 import { clearPlaylistCache } from '../../services/cache/playlist-cache';
-import {
-  clearCatalogIndexCaches,
-  clearPopularLogos,
-  clearTitleCaches,
-} from '../../services/catalog/catalog-index';
+import { clearCatalogIndexCaches, clearPopularLogos } from '../../services/catalog/catalog-index';
 import { createLogger } from '../../services/log/logger';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { StorageService } from '../../services/storage/storage-service';
+import { clearTitleCaches } from '../../services/tmdb/title-cache';
 import type { SettingsResult } from '../settings/settings-result';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';

@@ -7,7 +7,6 @@ import {
   catalogIndexRefreshNeed,
   clearCatalogIndexCaches,
   clearPopularLogos,
-  clearTitleCaches,
   rebuildCatalogIndex,
 } from '../../services/catalog/catalog-index';
 import { channelCustomization } from '../../services/channels/channel-customization';
@@ -17,6 +16,7 @@ import { createLogger } from '../../services/log/logger';
 import { sourceDisplayName } from '../../services/sources/playlist-source';
 import { activeXtreamAccount, xtreamAccounts } from '../../services/sources/xtream-accounts';
 import { StorageService } from '../../services/storage/storage-service';
+import { clearTitleCaches } from '../../services/tmdb/title-cache';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { showToast } from '../toolkit/toast';
 import { cacheUsageMarkup } from './cache-usage';

@@ -70,8 +70,6 @@ export async function searchCatalogIndex(
   return { indexed: false, totalEntries: 0, matches: [], totalMatches: 0 };
 }
 
-export function clearTitleCaches(): void {}
-
 export function clearCatalogIndexCaches(): void {}
 
 export function clearPopularLogos(): void {}

@@ -1,5 +1,134 @@
-/** One film or series with all the copies that a provider offers of it. */
+/** Brings the copies that a provider has of one film or series together as one title. */
+
+import { runGeneratorSync } from '../timing/input-yield';
+import type { CatalogIndexEntry } from './catalog-entry';
+import { bestVersionName, cleanTitleName, compareKey } from './title-names';
+
+/** One title with all its copies. What the film database knows of it is empty until somebody fills it in. */
 export interface TitleGroup {
+  /** Unique among the groups of one catalogue. */
   key: string;
+  tmdbId: string;
   displayName: string;
+  /** The film database's title. */
+  canonicalName: string;
+  /** In the viewer's language, and in the title's own; only where they differ from the canonical name. */
+  localName?: string;
+  originalName?: string;
+  /** Genre numbers of the film database. */
+  genres: readonly number[];
+  /** Image paths of the film database. */
+  backdrop: string;
+  poster: string;
+  overview: string;
+  popularity: number;
+  voteAverage: number;
+  voteCount: number;
+  keywords: readonly string[];
+  year: number;
+  /** YYYYMMDD, or 0. */
+  releaseDate: number;
+  originalLanguage: string;
+  collection?: number;
+  collectionName?: string;
+  unreleased?: true;
+  /** The provider's number in the film database, when it turned out to be another title's. */
+  rejectedTmdbId?: string;
+  /** Seconds since 1970, of the newest copy. */
+  addedAt: number;
+  versions: CatalogIndexEntry[];
+}
+
+/** By the provider's wrong number and the `compareKey` of the title: the right number. */
+export type TmdbCorrections = ReadonlyMap<string, ReadonlyMap<string, string>>;
+
+export interface TmdbCorrectionsStore {
+  load(): TmdbCorrections;
+  save(corrections: TmdbCorrections): void;
+}
+
+const YIELD_BATCH = 2000;
+
+let store: TmdbCorrectionsStore | null = null;
+let knownCorrections: TmdbCorrections | null = null;
+const groupsByVersion = new WeakMap<readonly TitleGroup[], ReadonlyMap<string, TitleGroup>>();
+
+/** Forgets the corrections read so far. */
+export function setTmdbCorrectionsStore(next: TmdbCorrectionsStore): void {
+  store = next;
+  knownCorrections = null;
+}
+
+/** The right number in the film database for a copy whose provider names a wrong one, or empty. */
+export function correctedTmdbId(
+  { tmdbId, name }: Pick<CatalogIndexEntry, 'tmdbId' | 'name'>,
+  corrections: TmdbCorrections,
+): string {
+  const names = corrections.get(tmdbId);
+  return names?.get(compareKey(cleanTitleName(name))) ?? '';
+}
+
+/** In the order of each title's first copy. A generator, so that keys get through on long lists. */
+export function* groupTitles(entries: readonly CatalogIndexEntry[]): Generator<void, TitleGroup[]> {
+  const corrections = readCorrections();
+  const groups = new Map<string, TitleGroup>();
+  const byVersion = new Map<string, TitleGroup>();
+  let done = 0;
+  for (const entry of entries) {
+    const corrected = correctedTmdbId(entry, corrections);
+    const key = corrected ? `tmdb:${corrected}` : keyOf(entry);
+    let group = groups.get(key);
+    if (!group) {
+      group = newGroup(key, corrected || entry.tmdbId, entry.name);
+      groups.set(key, group);
+    }
+    group.versions.push(entry);
+    group.addedAt = Math.max(group.addedAt, entry.addedAt);
+    byVersion.set(entry.id, group);
+    if (++done % YIELD_BATCH === 0) yield;
+  }
+  for (const group of groups.values()) {
+    group.displayName = bestVersionName(group.versions) || group.displayName;
+    if (++done % YIELD_BATCH === 0) yield;
+  }
+  const titles = [...groups.values()];
+  groupsByVersion.set(titles, byVersion);
+  return titles;
+}
+
+/** For short lists. */
+export function groupTitlesSync(entries: readonly CatalogIndexEntry[]): TitleGroup[] {
+  return runGeneratorSync(groupTitles(entries));
+}
+
+/** Each copy's title, by the copy's id. */
+export function titlesByVersionId(groups: readonly TitleGroup[]): ReadonlyMap<string, TitleGroup> {
+  let byVersion = groupsByVersion.get(groups);
+  if (!byVersion) {
+    byVersion = new Map(groups.flatMap((group) => group.versions.map(({ id }) => [id, group] as const)));
+    groupsByVersion.set(groups, byVersion);
+  }
+  return byVersion;
+}
+
+function readCorrections(): TmdbCorrections {
+  try {
+    knownCorrections ??= store?.load() ?? new Map();
+  } catch {
+    knownCorrections = new Map();
+  }
+  return knownCorrections;
+}
+
+/** Earlier catalogues stored an empty name's key as it was, which would make one title of all of them. */
+function keyOf({ dedupKey, id }: CatalogIndexEntry): string {
+  return dedupKey && dedupKey !== 'title:' ? dedupKey : `id:${id}`;
+}
+
+function newGroup(key: string, tmdbId: string, name: string): TitleGroup {
+  return {
+    ...{ key, tmdbId, displayName: name, canonicalName: '', genres: [], keywords: [] },
+    ...{ backdrop: '', poster: '', overview: '', originalLanguage: '' },
+    ...{ popularity: 0, voteAverage: 0, voteCount: 0, year: 0, releaseDate: 0, addedAt: 0, versions: [] },
+  };
 }

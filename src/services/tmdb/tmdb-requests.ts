@@ -1,0 +1,123 @@
+/** Asks the metadata server and the film database itself. Every answer is bounded in size and time. */
+
+import { CONFIG } from '../../config/config';
+import type { CatalogKind } from '../catalog/catalog-index';
+import { FetchTextError, fetchText } from '../net/fetch-text';
+import { asRecord, entriesOf } from '../storage/settings/stored-values';
+import { parseTmdbTitle, readTitleRecord, type TmdbTitleRecord } from './title-record';
+
+export interface SearchHit {
+  id: string;
+  title: string;
+  /** 0 when unknown. */
+  year: number;
+}
+
+interface ServerAnswer<Value> {
+  /** By id. An id that is missing is asked for another time. */
+  found: Map<string, Value>;
+  /** How many titles the server still has to find out about. */
+  pending: number;
+}
+
+const { TMDB } = CONFIG;
+
+/** Null for titles that the film database doesn't have. */
+export async function fetchServerTitles(
+  base: string,
+  kind: CatalogKind,
+  ids: readonly string[],
+): Promise<ServerAnswer<TmdbTitleRecord | null>> {
+  const answer = await fetchBatch(`${base}/v1/titles/${kind}?ids=${idList(ids)}`);
+  const found = Object.entries(asRecord(answer.records)).flatMap(([id, value]) => {
+    const record = value === null ? null : readTitleRecord(value);
+    return record === undefined ? [] : [[id, record] as const];
+  });
+  return { found: new Map(found), pending: countPending(answer) };
+}
+
+/** `language` is a tag such as "de-DE", or "original". An empty text says that there is no such title. */
+export async function fetchLocalTitles(
+  base: string,
+  kind: CatalogKind,
+  language: string,
+  ids: readonly string[],
+): Promise<ServerAnswer<string>> {
+  const answer = await fetchBatch(
+    `${base}/v1/local-titles/${kind}?lang=${encodeURIComponent(language)}&ids=${idList(ids)}`,
+  );
+  const titles = entriesOf(answer.titles, (title): title is string => typeof title === 'string');
+  return { found: new Map(Object.entries(titles)), pending: countPending(answer) };
+}
+
+/** With the viewer's own key. A refused key is a failure: it says nothing about the title. */
+export async function fetchTmdbTitle(
+  kind: CatalogKind,
+  id: string,
+  key: string,
+): Promise<TmdbTitleRecord | 'absent'> {
+  const query = `language=en-US&append_to_response=keywords&api_key=${encodeURIComponent(key)}`;
+  try {
+    return parseTmdbTitle(
+      kind,
+      await fetchSmall(`${TMDB.BASE_URL}/${typeOf(kind)}/${encodeURIComponent(id)}?${query}`),
+    );
+  } catch (error) {
+    if (statusOf(error) === 404) return 'absent';
+    throw error;
+  }
+}
+
+/** Through the server where there is one, else with the viewer's key; nothing without either. */
+export async function fetchTmdbSearch(
+  kind: CatalogKind,
+  query: string,
+  year: number,
+  key: string,
+  base: string,
+): Promise<SearchHit[]> {
+  if (!base && !key) return [];
+  const yearField = kind === 'movies' ? 'year' : 'first_air_date_year';
+  const text = encodeURIComponent(Array.from(query).slice(0, 120).join('')); // half a sign can't be encoded
+  const path = `search/${typeOf(kind)}?query=${text}&${yearField}=${year}`;
+  const answer = await fetchSmall(
+    base ? `${base}/tmdb/${path}` : `${TMDB.BASE_URL}/${path}&api_key=${encodeURIComponent(key)}`,
+  );
+  const { results } = asRecord(answer);
+  return (Array.isArray(results) ? results.map(asRecord) : [])
+    .map((hit) => ({
+      id: String(hit.id ?? ''),
+      title: String((kind === 'movies' ? hit.title : hit.name) ?? ''),
+      year: yearOf(kind === 'movies' ? hit.release_date : hit.first_air_date),
+    }))
+    .filter(({ id }) => id !== '');
+}
+
+/** Of an answer with an error status; undefined for every other failure. */
+export function statusOf(error: unknown): number | undefined {
+  return error instanceof FetchTextError && error.code === 'http' ? error.status : undefined;
+}
+
+async function fetchBatch(url: string): Promise<Record<string, unknown>> {
+  return asRecord(JSON.parse(await fetchText(url, TMDB.PROXY_MAX_BYTES, TMDB.PROXY_TIMEOUT_MS)));
+}
+
+async function fetchSmall(url: string): Promise<unknown> {
+  return JSON.parse(await fetchText(url, TMDB.MAX_BYTES, TMDB.TIMEOUT_MS));
+}
+
+function countPending({ pending }: Record<string, unknown>): number {
+  return Array.isArray(pending) ? pending.length : 0;
+}
+
+function idList(ids: readonly string[]): string {
+  return ids.map(encodeURIComponent).join(',');
+}
+
+function typeOf(kind: CatalogKind): 'movie' | 'tv' {
+  return kind === 'movies' ? 'movie' : 'tv';
+}
+
+function yearOf(date: unknown): number {
+  return Number(String(date ?? '').slice(0, 4)) || 0;
+}
