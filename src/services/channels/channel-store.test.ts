@@ -148,6 +148,14 @@ test("the viewer's edits outlive a provider that reorders its list and renews it
   store.setIncludeHidden(true);
   expect(names(store.channels)).toEqual(['Four', 'Three', 'Two', 'First']);
   expect(names(store.getEpgEligibleChannels())).toEqual(['Four', 'Two', 'First']);
+
+  const hidden = store.channels.find(({ name }) => name === 'Three')!;
+  channelCustomization.toggleHidden(streamKey(hidden));
+  const changed = vi.fn();
+  store.onChange(changed); // the guide of the one that came to light is wanted
+  store.setIncludeHidden(false);
+  expect(names(store.channels)).toContain('Three');
+  expect(changed).toHaveBeenCalledOnce();
 });
 
 test('a choice of countries', async () => {

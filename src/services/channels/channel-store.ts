@@ -50,6 +50,8 @@ export class ChannelStore implements ChannelHolder {
   private held = NO_CHANNELS;
   private list = VisibleChannels.empty();
   private includeHidden = false;
+  /** Something was hidden when that was chosen; what has come to light since wants its guide. */
+  private hadHidden = false;
   /** Rises with every change of what makes the visible list out of the held one. */
   private rules = 0;
   private readonly loading = new ChannelLoading(this);
@@ -138,7 +140,9 @@ export class ChannelStore implements ChannelHolder {
     if (include === this.includeHidden) return;
     this.includeHidden = include;
     this.rules++;
-    if (channelCustomization.hasHidden) this.applyCustomization();
+    const { hadHidden } = this;
+    this.hadHidden = channelCustomization.hasHidden;
+    if (hadHidden || this.hadHidden) this.applyCustomization();
   }
 
   /** Region keys, or null for all. Settles when the new list is in place. */
