@@ -111,6 +111,13 @@ test('the focus follows a channel that is moved, hidden and renamed; what is hid
   expect(onChannelSelect).not.toHaveBeenCalled();
 });
 
+test("a name that was left as it is stays the provider's", async () => {
+  const [one] = await open(' > One');
+  await press('yellow', 'blue');
+  await type('One');
+  expect(channelCustomization.overrideFor(one!)).toBeNull();
+});
+
 test('groups are moved, renamed, hidden and made; no two have the same name', async () => {
   await open('News > One', 'Sport > Two', 'new > Three');
   await press('yellow', 'left', 'down', 'down', 'down', 'down');

@@ -296,8 +296,9 @@ export class ChannelEditor implements ListEditor {
   private commitName(): void {
     const { renaming: target, hooks } = this;
     const field = nameFieldIn(this.container);
-    // Scrolled out of sight, the field is gone, and with it what was typed.
-    if (target && field) {
+    // Scrolled out of sight, the field is gone, and with it what was typed. A name that was left as it is stays the
+    // provider's, who may change it.
+    if (target && field && field.value !== field.defaultValue) {
       const group = target.kind === 'group' ? target.key : null;
       if (group !== null && groupNameExists(field.value, group)) {
         showToast(translate('channel.editGroupExists'));
