@@ -6,7 +6,11 @@ import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { formatEpgOffset, formatHours } from '../../services/guide/guide-offset';
 import type { EpgSource } from '../../services/playlist/channel';
-import { isSourceEnabled, type PlaylistSource } from '../../services/sources/playlist-source';
+import {
+  isSourceEnabled,
+  type PlaylistSource,
+  sourceDisplayName,
+} from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { query } from '../toolkit/elements';
 import {
@@ -124,7 +128,7 @@ export function guideLabels(
 
 function ownerOf({ kind, playlistIds }: EpgSource, sources: readonly PlaylistSource[]): string {
   if (kind === 'manual') return translate('settings.manualXmltv');
-  const owners = sources.filter(({ id }) => playlistIds.includes(id)).map(({ name, url }) => name || url);
+  const owners = sources.filter(({ id }) => playlistIds.includes(id)).map(sourceDisplayName);
   return owners.join(', ') || translate('settings.discoveredEpg');
 }
 

@@ -217,6 +217,19 @@ test('an open dropdown keeps the focus until something is chosen or it is left',
   expect(view.dismissDropdown()).toBe(false);
 });
 
+test('a press on a heading in an open dropdown leaves it open', () => {
+  click('#sub-lang-1 .dropdown-trigger');
+  click('#sub-lang-1 .dropdown-section');
+  expect(view.dismissDropdown()).toBe(true);
+});
+
+test('a guide whose source has no name is not called by the address with the password in it', () => {
+  StorageService.setPlaylists([{ id: 'l', url: LINK.url }]);
+  channelStore.epgSources = [{ url: 'http://x.example/g.xml', playlistIds: ['l'], kind: 'm3u' }];
+  view.render();
+  expect(find('#epg-offset-source .dropdown-label').textContent).toBe('X');
+});
+
 test('a password in a link shows only while the viewer writes there', () => {
   const field = find<HTMLInputElement>(`${FIRST_LINK} [data-field=url]`);
   expect(field.value).toBe('http://x.example/a.m3u?password=••••••');

@@ -241,10 +241,10 @@ export class SettingsView implements AppView {
   }
 
   private onClick({ target }: MouseEvent): void {
-    const element = target instanceof Element ? target.closest<HTMLElement>('[data-focusable]') : null;
-    if (this.dropdowns.openMenu && !this.dropdowns.openMenu.parentElement!.contains(element)) {
-      this.dropdowns.close();
-    }
+    if (!(target instanceof Element)) return;
+    const { openMenu } = this.dropdowns;
+    if (openMenu && !openMenu.parentElement!.contains(target)) this.dropdowns.close();
+    const element = target.closest<HTMLElement>('[data-focusable]');
     if (!element) return;
     this.nav.focus(element);
     this.activate(element);
