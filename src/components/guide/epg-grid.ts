@@ -40,6 +40,8 @@ export class EpgGrid implements AppView {
   private readonly layouts: Record<EpgLayout, GuideLayout> & { timeline: TimelineLayout; list: ListLayout };
   private layout: EpgLayout = StorageService.getEpgLayout();
   private readonly drawing = new FrameDrawing(() => this.draw());
+  /** The next drawing has the selected station in the middle. */
+  private isEntered = false;
   private tick: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -112,6 +114,8 @@ export class EpgGrid implements AppView {
     model.follow();
     if (model.selection.isSearchOutdated) void this.search(model.selection.text);
     shown.beforeDrawing();
+    if (this.isEntered) shown.lists[0]?.center(model.position);
+    this.isEntered = false;
     menu.beforeDrawing();
     morph(container, shown.markup());
     shown.afterDrawing();
@@ -149,6 +153,7 @@ export class EpgGrid implements AppView {
     model.selectedChannelIdx = index;
     model.selectAt(Math.max(0, model.selection.find(index)));
     model.focusCol = 'channels';
+    this.isEntered = true;
   }
 
   scrollToLive(): void {
@@ -230,6 +235,7 @@ export class EpgGrid implements AppView {
     StorageService.setEpgLayout(this.layout);
     this.menu.isOpen = false;
     this.model.focusCol = 'layout';
+    this.isEntered = true;
     this.shown.showNow();
     this.render();
   }

@@ -27,6 +27,7 @@ export interface LayoutHandlers {
 }
 
 export interface GuideLayout {
+  /** The one of the stations comes first. */
   readonly lists: readonly LongList[];
   /** The next drawing shows what is on now. */
   showNow(): void;
