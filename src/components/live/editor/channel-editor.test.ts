@@ -228,6 +228,11 @@ test('a channel is shifted against its guide, never by more than twelve hours in
   expect(toast()).toContain('No EPG data');
   const programmes = epgStore.programmes as Record<string, unknown[]>;
   programmes['guide::one'] = [{}];
+  const start = Date.now() - 3_600_000;
+  const watched = { channelKey: one!, progStart: start, progEnd: start + 1_800_000, position: 600 };
+  const texts = { title: 'News', description: '', icon: '' };
+  const progress = { ...watched, ...texts, duration: 1800, updatedAt: start, completed: false };
+  StorageService.setCatchupProgress(progress, 7);
   await choose('EPG time correction');
   const total = () => document.querySelector('.offset-total')?.textContent;
   expect(total()).toBe('+1 h');
@@ -236,6 +241,7 @@ test('a channel is shifted against its guide, never by more than twelve hours in
     '+1 h 15 min',
     15,
   ]);
+  expect(StorageService.getCatchupProgress(one!, start + 900_000)?.position).toBe(600);
   await press('left');
   expect(channelCustomization.overrideFor(one!)).toBeNull();
   for (let step = 0; step < 60; step++) list.handleAction('right');

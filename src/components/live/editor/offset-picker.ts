@@ -9,6 +9,7 @@ import { formatEpgOffset } from '../../../services/guide/guide-offset';
 import type { Channel } from '../../../services/playlist/channel';
 import { reminderStore } from '../../../services/reminders/reminder-store';
 import { streamKey } from '../../../services/sources/stream-keys';
+import { StorageService } from '../../../services/storage/storage-service';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { html } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -69,10 +70,12 @@ export class OffsetPicker {
   }
 
   private store(delta: number | null): void {
-    const { channel } = this;
-    if (channel) reminderStore.shiftChannel(this.channelKey, (delta ?? 0) - offsetDelta(channel));
-    channelCustomization.setEpgOffsetDelta(this.channelKey, delta);
-    this.handlers.onChange(this.channelKey);
+    const { channel, channelKey } = this;
+    const minutes = channel ? (delta ?? 0) - offsetDelta(channel) : 0;
+    reminderStore.shiftChannel(channelKey, minutes);
+    StorageService.shiftCatchupProgress(channelKey, minutes);
+    channelCustomization.setEpgOffsetDelta(channelKey, delta);
+    this.handlers.onChange(channelKey);
     this.draw();
   }
 

@@ -23,6 +23,20 @@ export function catchupRecords(data: UserData) {
     data.change('catchupProgress', [[key, progress]], surplus);
   };
 
+  /** Programme times are keys: when the viewer shifts a guide or a channel, the entries move along. */
+  const moveAll = (moveEntry: (entry: StoredCatchupProgress) => StoredCatchupProgress): void => {
+    let hasMoved = false;
+    const moved = new Map<string, StoredCatchupProgress>();
+    for (const entry of data.entries('catchupProgress').values()) {
+      const next = moveEntry(entry);
+      const key = programmeKey(next.channelKey, next.progStart);
+      const rival = moved.get(key);
+      if (!rival || next.updatedAt >= rival.updatedAt) moved.set(key, next);
+      hasMoved ||= next !== entry;
+    }
+    if (hasMoved) data.replace('catchupProgress', moved);
+  };
+
   return {
     /** The fallback key finds progress that an earlier version stored. */
     getCatchupProgress(
@@ -71,35 +85,32 @@ export function catchupRecords(data: UserData) {
       data.change('catchupProgress', [], [programmeKey(channelKey, progStart)]);
     },
 
-    /** Programme times are keys: when the viewer shifts a guide, its entries move along. */
     migrateCatchupEpgOffsets(
       oldOffsets: GuideOffsets,
       newOffsets: GuideOffsets,
       guideUrlByChannelKey: ReadonlyMap<string, string>,
     ): void {
-      let isShifted = false;
-      const moved = new Map<string, StoredCatchupProgress>();
-      for (const entry of data.entries('catchupProgress').values()) {
+      moveAll((entry) => {
         const url = entry.epgSourceUrl || guideUrlByChannelKey.get(entry.channelKey);
-        const shift = url ? ((newOffsets[url] ?? 0) - (oldOffsets[url] ?? 0)) * MINUTE_MS : 0;
-        const next = shift ? shifted(entry, shift, url!) : entry;
-        const key = programmeKey(next.channelKey, next.progStart);
-        const rival = moved.get(key);
-        if (!rival || next.updatedAt >= rival.updatedAt) moved.set(key, next);
-        isShifted ||= shift !== 0;
-      }
-      if (isShifted) data.replace('catchupProgress', moved);
+        const minutes = url ? (newOffsets[url] ?? 0) - (oldOffsets[url] ?? 0) : 0;
+        return minutes ? { ...shifted(entry, minutes), epgSourceUrl: url } : entry;
+      });
+    },
+
+    /** The viewer shifted the programmes of one channel. */
+    shiftCatchupProgress(channelKey: string, minutes: number): void {
+      moveAll((entry) => (minutes && entry.channelKey === channelKey ? shifted(entry, minutes) : entry));
     },
   };
 }
 
-function shifted(entry: StoredCatchupProgress, shiftMs: number, epgSourceUrl: string): StoredCatchupProgress {
+function shifted(entry: StoredCatchupProgress, minutes: number): StoredCatchupProgress {
+  const shift = minutes * MINUTE_MS;
   return {
     ...entry,
-    epgSourceUrl,
-    progStart: entry.progStart + shiftMs,
-    progEnd: entry.progEnd + shiftMs,
-    expiresAt: entry.expiresAt + shiftMs,
+    progStart: entry.progStart + shift,
+    progEnd: entry.progEnd + shift,
+    expiresAt: entry.expiresAt + shift,
   };
 }
 
