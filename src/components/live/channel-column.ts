@@ -6,7 +6,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { streamKey } from '../../services/sources/stream-keys';
-import type { ChannelSelection, LazyList, ListedChannel } from '../../services/stations/channel-selection';
+import type { LazyList, ListedChannel } from '../../services/stations/channel-selection';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { isFavoriteStation, nowOn, stationName, stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
@@ -14,9 +14,9 @@ import { type ChannelRow, channelRow, resumeRow } from '../channels/channel-row'
 import { STAR_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
-import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { isEditing, type ListEditor } from './list-editor';
-import type { LivePreview } from './live-preview';
+import type { ChannelList } from './channel-list';
+import { isEditing } from './list-editor';
+import { COLUMN_SIZE } from './list-view';
 
 /** An 84 px row and a gap. */
 const CHANNEL_ROW_STRIDE = 88;
@@ -24,31 +24,17 @@ const CHANNEL_ROW_STRIDE = 88;
 /** A station, or a channel by itself. */
 export type ListRow = ChannelVersionGroup | ListedChannel;
 
-export interface ChannelColumnContext {
-  readonly container: HTMLElement;
-  readonly navigator: SpatialNavigator;
-  readonly selection: ChannelSelection;
-  readonly editor: ListEditor | null;
-  readonly preview: LivePreview;
-  /** OK stars stations instead of playing them. */
-  readonly isFavoriteMode: () => boolean;
-  /** This close to the bottom, rows run out under the edge. */
-  readonly fade: number;
-  readonly assumedSize: number;
-}
-
 export class ChannelColumn {
   readonly list: LongList;
 
-  constructor(private readonly context: ChannelColumnContext) {
-    const { container, navigator, fade, assumedSize } = context;
+  constructor(private readonly live: ChannelList) {
+    const { container, navigator } = live;
     this.list = new LongList({
+      ...COLUMN_SIZE,
       root: () => container,
       key: 'channel-list-spacer',
       position: 'data-list-position',
       pitch: CHANNEL_ROW_STRIDE,
-      fade,
-      assumedSize,
       count: () => this.rows.length,
       items: () => {
         const { rows } = this;
@@ -61,7 +47,7 @@ export class ChannelColumn {
 
   /** Single channels while each counts by itself: when they are edited, and for what was watched last. */
   get rows(): LazyList<ListRow> {
-    const { selection } = this.context;
+    const { selection } = this.live;
     const areStations = selection.by === 'station' && !this.isRecent;
     return areStations ? selection.stations : selection.channels;
   }
@@ -75,7 +61,7 @@ export class ChannelColumn {
   }
 
   private positionOfKey(key: string): number {
-    const { selection } = this.context;
+    const { selection } = this.live;
     const name = key.slice(key.indexOf(':') + 1);
     if (key.startsWith('ch:')) return selection.find(Number(name));
     if (this.isRecent) {
@@ -89,7 +75,7 @@ export class ChannelColumn {
   }
 
   private get isRecent(): boolean {
-    return this.context.selection.group === RECENTLY_WATCHED;
+    return this.live.selection.group === RECENTLY_WATCHED;
   }
 
   private keyOf(row: ListRow): string {
@@ -100,14 +86,14 @@ export class ChannelColumn {
   }
 
   private emptyMessage(): MessageKey {
-    const { source } = this.context.selection;
+    const { source } = this.live.selection;
     if (this.isRecent) return 'channel.recentEmpty';
     if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
     return hasFailed(source) ? 'channel.sourceFailed' : 'channel.empty';
   }
 
   private renderRow(row: ListRow, position: number, place: SafeMarkup): SafeMarkup {
-    const { editor } = this.context;
+    const { editor } = this.live;
     const content = this.contentOf(row);
     const attributes = this.isRecent
       ? html`data-recent-index="${position}"`
@@ -119,7 +105,7 @@ export class ChannelColumn {
   }
 
   private contentOf(row: ListRow): ChannelRow {
-    const { selection, editor, preview, isFavoriteMode } = this.context;
+    const { selection, editor, preview, actions } = this.live;
     const { group } = selection;
     if ('versions' in row) {
       const { channel, globalIndex: index } = row.primary;
@@ -132,7 +118,7 @@ export class ChannelColumn {
         isPlaying: row.versions.some(({ globalIndex }) => preview.isPlaying(globalIndex)),
         badge: versionBadge(row, index),
         detail: nowOn(index)?.title,
-        marks: isFavoriteMode() ? [favoriteToggle(isFavorite)] : undefined,
+        marks: actions.favoriteMode ? [favoriteToggle(isFavorite)] : undefined,
       };
     }
     const { channel, index, recent } = row;

@@ -19,11 +19,9 @@ import { ChannelColumn } from './channel-column';
 import { GroupRail } from './group-rail';
 import { type CreateListEditor, isEditing, type ListEditor, type ListEditorHooks } from './list-editor';
 import { ListFocus } from './list-focus';
-import { COLUMN_FADE, ListView } from './list-view';
+import { ListView } from './list-view';
 import { type LiveActionId, LiveActions } from './live-actions';
 import { LivePreview, type SelectChannel } from './live-preview';
-
-const ASSUMED_HEIGHT = 900;
 
 const COLOUR_ACTIONS = { red: 'favorites', green: 'favorite-mode', blue: 'fullscreen' } as const;
 
@@ -41,62 +39,46 @@ export interface ChannelListHandlers {
 
 export class ChannelList implements AppView {
   readonly ownsColourKeys = true;
-  private readonly selection = new ChannelSelection('station');
-  private readonly navigator: SpatialNavigator;
-  private readonly editor: ListEditor | null;
-  private readonly preview: LivePreview;
-  private readonly actions: LiveActions;
-  private readonly rail: GroupRail;
-  private readonly column: ChannelColumn;
-  private readonly focus: ListFocus;
-  private readonly view: ListView;
+  readonly selection = new ChannelSelection('station');
+  readonly navigator: SpatialNavigator;
+  readonly editor: ListEditor | null;
+  readonly preview: LivePreview;
+  readonly actions: LiveActions;
+  readonly rail: GroupRail;
+  readonly column: ChannelColumn;
+  readonly focus = new ListFocus(this);
+  private readonly view = new ListView(this);
   private readonly drawing = new FrameDrawing(() => this.draw());
   /** Other channels are there than those on the screen, and their drawing is being prepared. */
   private isOutdated = false;
 
   constructor(
-    private readonly container: HTMLElement,
-    private readonly handlers: ChannelListHandlers,
+    readonly container: HTMLElement,
+    readonly handlers: ChannelListHandlers,
   ) {
-    const { selection } = this;
-    const navigator = new SpatialNavigator(container, (element) => this.onFocusChange(element));
-    const editor = handlers.createEditor?.(container, navigator, this.editorHooks()) ?? null;
-    const preview = new LivePreview({
+    this.navigator = new SpatialNavigator(container, (element) => this.onFocusChange(element));
+    this.editor = handlers.createEditor?.(container, this.navigator, this.editorHooks()) ?? null;
+    this.preview = new LivePreview({
       onChannelSelect: handlers.onChannelSelect,
       onStopPreview: handlers.onStopPreview,
       onChange: this.redraw,
       onArchiveGone: () => this.render(),
-      scope: () => selection.scope,
+      scope: () => this.selection.scope,
     });
-    const actions = new LiveActions(editor, preview, {
+    this.actions = new LiveActions(this.editor, this.preview, {
       onChange: this.redraw,
       onShowGroup: (id) => {
         this.rail.showGroup(id);
         this.drawing.flush();
         this.focus.focusGroupColumn();
       },
-      onEdit: () => (editor?.isChannelEditing ? editor.exitEditMode() : this.enterEditMode()),
+      onEdit: () => (this.editor?.isChannelEditing ? this.exitEditMode() : this.enterEditMode()),
       onReload: handlers.onReload,
       onAnswered: () => this.focus.focusActionColumn(),
-      focusedChannel: () => Number(navigator.focused?.dataset.channelIndex ?? -1),
+      focusedChannel: () => Number(this.navigator.focused?.dataset.channelIndex ?? -1),
     });
-    const parts = { container, navigator, selection, editor, fade: COLUMN_FADE, assumedSize: ASSUMED_HEIGHT };
-    this.navigator = navigator;
-    this.editor = editor;
-    this.preview = preview;
-    this.actions = actions;
-    const rail = new GroupRail(parts, {
-      onSelect: () => this.column.list.restart(),
-      onChange: () => this.render(),
-    });
-    const column = new ChannelColumn({ ...parts, preview, isFavoriteMode: () => actions.favoriteMode });
-    const playingRow = () => selection.find(preview.playingIndex);
-    const focus = new ListFocus({ container, navigator, actions, rail, channels: column.list, playingRow });
-    const { onPreviewLayout } = handlers;
-    this.rail = rail;
-    this.column = column;
-    this.focus = focus;
-    this.view = new ListView({ ...parts, preview, actions, rail, column, focus, onPreviewLayout });
+    this.rail = new GroupRail(this);
+    this.column = new ChannelColumn(this);
     this.listenToViewer();
     for (const onChange of [
       epgStore.onChange,

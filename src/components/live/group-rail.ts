@@ -14,7 +14,6 @@ import {
   SIMPLE_GROUP_PREFIX,
 } from '../../services/playlist/channel';
 import { countInGroup } from '../../services/stations/category-stations';
-import type { ChannelSelection } from '../../services/stations/channel-selection';
 import {
   type ChannelVersionGroup,
   cachedChannelVersionGroups,
@@ -34,8 +33,9 @@ import {
 import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
-import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { isEditing, type ListEditor } from './list-editor';
+import type { ChannelList } from './channel-list';
+import { isEditing } from './list-editor';
+import { COLUMN_SIZE } from './list-view';
 
 /** A 60 px row and its margin. */
 const GROUP_ROW_STRIDE = 68;
@@ -53,23 +53,6 @@ export interface GroupRow {
   mark?: SafeMarkup | null;
 }
 
-export interface GroupRailContext {
-  readonly container: HTMLElement;
-  readonly navigator: SpatialNavigator;
-  readonly selection: ChannelSelection;
-  readonly editor: ListEditor | null;
-  /** This close to the bottom, rows run out under the edge. */
-  readonly fade: number;
-  readonly assumedSize: number;
-}
-
-export interface GroupRailHandlers {
-  /** Another group or source is listed, from its first channel on. */
-  onSelect(): void;
-  /** The rail is to be drawn anew. */
-  onChange(): void;
-}
-
 export class GroupRail {
   readonly list: LongList;
   private startGroupChosen = false;
@@ -80,19 +63,15 @@ export class GroupRail {
   /** How many stations of a source a simple category has. */
   private readonly stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
 
-  constructor(
-    private readonly context: GroupRailContext,
-    private readonly handlers: GroupRailHandlers,
-  ) {
-    const { container, navigator, fade, assumedSize } = context;
+  constructor(private readonly live: ChannelList) {
+    const { container, navigator } = live;
     this.list = new LongList({
+      ...COLUMN_SIZE,
       root: () => container,
       key: 'group-list-spacer',
       position: 'data-group-position',
       pitch: GROUP_ROW_STRIDE,
       showsItemBefore: true, // the region's name may lie over it
-      fade,
-      assumedSize,
       count: () => this.entries.length,
       items: () => {
         const { entries } = this;
@@ -108,7 +87,7 @@ export class GroupRail {
   }
 
   get entries(): readonly GroupEntry[] {
-    const { selection, editor } = this.context;
+    const { selection, editor } = this.live;
     const { source, group } = selection;
     const { channels, groupsRevision } = channelStore;
     const isSimple = this.usesSimpleCategories;
@@ -138,24 +117,24 @@ export class GroupRail {
   }
 
   focusCurrentGroup(): boolean {
-    return this.list.focus(this.entries.findIndex(({ id }) => id === this.context.selection.group));
+    return this.list.focus(this.entries.findIndex(({ id }) => id === this.live.selection.group));
   }
 
   // Choosing
 
   /** A folder opens and closes in place as well as being shown. */
   selectGroup(id: string): void {
-    const isShown = id === this.context.selection.group;
+    const isShown = id === this.live.selection.group;
     if (isShown && this.foldOf(id) === 'open') this.fold(id);
     else this.unfold(id);
     this.showGroup(id);
   }
 
   showGroup(id: string): void {
-    const { group, source } = this.context.selection;
+    const { group, source } = this.live.selection;
     if (id !== group) StorageService.setLiveGroup(id);
     this.setLocation(id, source);
-    this.handlers.onChange();
+    this.live.render();
   }
 
   /** The list stays as it is until the source's stations are there. */
@@ -166,30 +145,30 @@ export class GroupRail {
     if (!cachedChannelVersionGroups(id)) await prepareChannelVersions(id);
     if (signal.aborted) return;
     this.setLocation(ALL_CHANNELS, id);
-    this.handlers.onChange();
+    this.live.render();
   }
 
   toggleCategoryView(): void {
     const next = StorageService.getLiveCategoryView() === 'simple' ? 'provider' : 'simple';
     StorageService.setLiveCategoryView(next);
-    this.setLocation(ALL_CHANNELS, this.context.selection.source);
-    this.handlers.onChange();
+    this.setLocation(ALL_CHANNELS, this.live.selection.source);
+    this.live.render();
   }
 
   /** Neither drawn nor stored here. */
   setLocation(group: string, source: string): void {
-    const { selection } = this.context;
+    const { selection } = this.live;
     this.choice.abort();
     if (group === selection.group && source === selection.source) return;
     selection.select(group, source);
-    this.handlers.onSelect();
+    this.live.column.list.restart();
   }
 
   // Drawing
 
   /** The group to open with is found with the first channels; later a group or a source may have gone. */
   followStore(): void {
-    const { selection } = this.context;
+    const { selection } = this.live;
     if (!this.startGroupChosen && channelStore.channels.length > 0) {
       this.startGroupChosen = true;
       selection.select(this.startGroup(), selection.source);
@@ -207,7 +186,7 @@ export class GroupRail {
 
   /** Works out what a drawing shows behind the groups, one after another: each takes a while in a long list. */
   *prepare(): Generator<void, void> {
-    const { source } = this.context.selection;
+    const { source } = this.live.selection;
     const stations = channelVersionGroups(source);
     for (const entry of this.entries) {
       yield;
@@ -221,7 +200,7 @@ export class GroupRail {
     const count = this.countOf({ id: ALL_CHANNELS });
     return html`<div class="group-rail ${tabs.length > 1 ? 'has-tabs' : ''}" data-key="group-rail" data-nav-container>
       <div class="group-rail-count">${translatePlural('channel.count', count)}</div>
-      ${tabs.length > 1 ? tabsMarkup(tabs, this.context.selection.source) : null}
+      ${tabs.length > 1 ? tabsMarkup(tabs, this.live.selection.source) : null}
       <div class="group-rail-window">
         <div class="region-header" data-key="region-header" dir="auto" aria-hidden="true">${this.regionInSight}</div>
         <div class="group-list" data-key="group-list">${this.list.markup()}</div>
@@ -230,7 +209,7 @@ export class GroupRail {
   }
 
   private get usesSimpleCategories(): boolean {
-    return StorageService.getLiveCategoryView() === 'simple' && !this.context.editor?.isManagingFavorites;
+    return StorageService.getLiveCategoryView() === 'simple' && !this.live.editor?.isManagingFavorites;
   }
 
   /** The region that the topmost groups in sight belong to. */
@@ -239,7 +218,7 @@ export class GroupRail {
   }
 
   private countOf({ id }: Pick<GroupEntry, 'id'>): number {
-    const { selection, editor } = this.context;
+    const { selection, editor } = this.live;
     const { source, group } = selection;
     if (id === RECENTLY_WATCHED) {
       return id === group ? selection.channels.length : recentlyWatched.getItems(source).length;
@@ -255,7 +234,7 @@ export class GroupRail {
     this.stationCounts.set(stations, counts);
     let count = counts.get(id);
     if (count === undefined) {
-      const channels = channelStore.getByGroup(id, this.context.selection.source);
+      const channels = channelStore.getByGroup(id, this.live.selection.source);
       count = stationCount(
         stations,
         channels.map((channel) => channelStore.indexOf(channel)),
@@ -266,7 +245,7 @@ export class GroupRail {
   }
 
   private renderEntry(entry: GroupEntry, place: SafeMarkup): SafeMarkup {
-    const { selection, editor } = this.context;
+    const { selection, editor } = this.live;
     const { id, label, depth = 0, expandable, expanded } = entry;
     if (id === VIEW_TOGGLE_ID) return toggleRow(label, place, this.usesSimpleCategories);
     const { states = '', field, mark } = editor?.markGroup({ entry }) ?? {};

@@ -1,19 +1,6 @@
 /** The way of the arrows through the live list: within its columns, and from one to the next. */
 
-import type { LongList } from '../toolkit/long-list';
-import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import type { GroupRail } from './group-rail';
-import type { LiveActions } from './live-actions';
-
-export interface ListFocusContext {
-  readonly container: HTMLElement;
-  readonly navigator: SpatialNavigator;
-  readonly rail: GroupRail;
-  readonly channels: LongList;
-  readonly actions: Pick<LiveActions, 'lastAction'>;
-  /** The row whose channel plays, or -1. */
-  readonly playingRow: () => number;
-}
+import type { ChannelList } from './channel-list';
 
 /** A row that reaches less far into the window is mostly hidden above it. */
 const CHANNEL_IN_SIGHT = 44;
@@ -22,24 +9,24 @@ const CHANNEL_IN_SIGHT = 44;
 const HINTS = '[data-edit-action], [data-favorite-action], [data-favorite-manage]';
 
 export class ListFocus {
-  constructor(private readonly context: ListFocusContext) {}
+  constructor(private readonly live: ChannelList) {}
 
   /** Where the viewer comes in: at a row, else where they were in the channel column, else at the groups. */
   enter(row = -1): void {
-    const { channels, navigator } = this.context;
-    if (row >= 0 && channels.focus(row, true)) return;
+    const { column, navigator } = this.live;
+    if (row >= 0 && column.list.focus(row, true)) return;
     if (!this.focusChannelColumn() && !this.focusGroupColumn()) navigator.focusFirst();
   }
 
   /** One row up or down in the rail or the channel column; false at their ends and elsewhere. */
   moveInList(direction: 'up' | 'down'): boolean {
-    const { rail, channels } = this.context;
-    return rail.list.move(direction) || channels.move(direction);
+    const { rail, column } = this.live;
+    return rail.list.move(direction) || column.list.move(direction);
   }
 
   /** False where an arrow is left to the application. */
   moveVertically(direction: 'up' | 'down'): boolean {
-    const { navigator, rail } = this.context;
+    const { navigator, rail } = this.live;
     const { focused } = navigator;
     if (this.moveInList(direction)) return true;
     switch (focused && partOf(focused)) {
@@ -63,7 +50,7 @@ export class ListFocus {
   }
 
   moveSideways(direction: 'left' | 'right'): boolean {
-    const { navigator } = this.context;
+    const { navigator } = this.live;
     const isLeft = direction === 'left';
     switch (navigator.focused && partOf(navigator.focused)) {
       case 'actions':
@@ -88,19 +75,20 @@ export class ListFocus {
 
   /** At the row that had the focus last, else at the channel that plays. */
   focusChannelColumn(): boolean {
-    const { navigator, playingRow } = this.context;
+    const { navigator, selection, preview } = this.live;
     const column = this.find('.channel-column');
     if (!column) return false;
-    return navigator.enter(column, this.find(`[data-list-position="${playingRow()}"]`));
+    const playing = selection.find(preview.playingIndex);
+    return navigator.enter(column, this.find(`[data-list-position="${playing}"]`));
   }
 
   focusGroupColumn(): boolean {
-    const { rail } = this.context;
+    const { rail } = this.live;
     return rail.focusCurrentGroup() || rail.list.focus(0);
   }
 
   focusActionColumn(): boolean {
-    const { lastAction } = this.context.actions;
+    const { lastAction } = this.live.actions;
     return (
       this.focusSelector(`[data-live-action="${lastAction}"]`) || this.focusSelector('[data-live-action]')
     );
@@ -108,7 +96,7 @@ export class ListFocus {
 
   focusSelector(selector: string): boolean {
     const element = this.find(selector);
-    if (element) this.context.navigator.focus(element);
+    if (element) this.live.navigator.focus(element);
     return element !== null;
   }
 
@@ -118,12 +106,12 @@ export class ListFocus {
 
   /** After the viewer has scrolled the focused row away. */
   private focusInSight(): boolean {
-    const { channels } = this.context;
-    return channels.focus(channels.positionAt(CHANNEL_IN_SIGHT));
+    const { list } = this.live.column;
+    return list.focus(list.positionAt(CHANNEL_IN_SIGHT));
   }
 
   private focusSibling(before: boolean): boolean {
-    const { navigator } = this.context;
+    const { navigator } = this.live;
     const sibling = before
       ? navigator.focused?.previousElementSibling
       : navigator.focused?.nextElementSibling;
@@ -133,7 +121,7 @@ export class ListFocus {
   }
 
   private find(selector: string): HTMLElement | null {
-    return this.context.container.querySelector(selector);
+    return this.live.container.querySelector(selector);
   }
 }
 

@@ -2,33 +2,13 @@
 
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
-import type { ChannelSelection } from '../../services/stations/channel-selection';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { morph } from '../toolkit/morph';
-import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import type { ChannelColumn } from './channel-column';
-import type { GroupRail } from './group-rail';
-import { isEditing, type ListEditor } from './list-editor';
-import type { ListFocus } from './list-focus';
-import type { LiveActions } from './live-actions';
-import type { LivePreview } from './live-preview';
+import type { ChannelList } from './channel-list';
+import { isEditing } from './list-editor';
 
-/** At the bottom of a column rows run out under its edge. */
-export const COLUMN_FADE = 80;
-
-export interface ListViewContext {
-  readonly container: HTMLElement;
-  readonly navigator: SpatialNavigator;
-  readonly selection: ChannelSelection;
-  readonly editor: ListEditor | null;
-  readonly preview: LivePreview;
-  readonly actions: LiveActions;
-  readonly rail: GroupRail;
-  readonly column: ChannelColumn;
-  readonly focus: ListFocus;
-  /** The place of the picture has moved. */
-  onPreviewLayout(): void;
-}
+/** Of both columns. At the bottom their rows run out under the edge. */
+export const COLUMN_SIZE = { fade: 80, assumedSize: 900 };
 
 export class ListView {
   /** The next drawing has the focus where the viewer comes in: at the channel that plays, else where they were. */
@@ -36,18 +16,18 @@ export class ListView {
   /** Where the preview's picture belongs. */
   private pictureBox = '';
 
-  constructor(private readonly context: ListViewContext) {}
+  constructor(private readonly live: ChannelList) {}
 
   /** What the drawing shows follows the data, and the editor: it wants each channel by itself. */
   follow(): void {
-    const { selection, editor, rail } = this.context;
+    const { selection, editor, rail } = this.live;
     selection.by = isEditing(editor) ? 'channel' : 'station';
     selection.inListOrder = isEditing(editor);
     rail.followStore();
   }
 
   draw(): void {
-    const { container, navigator, editor, rail, column, focus } = this.context;
+    const { container, navigator, editor, rail, column, focus } = this.live;
     const { isEntered } = this;
     this.isEntered = false;
     this.follow();
@@ -73,7 +53,7 @@ export class ListView {
 
   /** The row of the channel that plays, in a wider group if need be. What was watched last stays on the screen. */
   private revealPlaying(): number {
-    const { selection, preview } = this.context;
+    const { selection, preview } = this.live;
     const { playingIndex } = preview;
     return selection.group === RECENTLY_WATCHED
       ? selection.find(playingIndex)
@@ -82,7 +62,7 @@ export class ListView {
 
   /** @param isActing the focus is in the action column */
   private markup(isActing: boolean): SafeMarkup {
-    const { selection, editor, actions, rail, column, preview } = this.context;
+    const { selection, editor, actions, rail, column, preview } = this.live;
     const { isChannelEditing = false, isManagingFavorites = false } = editor ?? {};
     const hasPreview = !isEditing(editor);
     const hasHints =
@@ -94,7 +74,7 @@ export class ListView {
       hasHints ? 'has-channel-hints' : '',
     ];
     const digits = String(channelStore.channels.length).length;
-    return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_FADE}px;--number-digits:${digits}">
+    return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_SIZE.fade}px;--number-digits:${digits}">
       ${isManagingFavorites ? null : actions.markup(isActing)}
       ${rail.markup()}
       ${column.markup()}
@@ -105,11 +85,11 @@ export class ListView {
 
   /** The player lays the picture out when it starts one; afterwards only when its place has moved. */
   private followPictureBox(): void {
-    const { container, preview, onPreviewLayout } = this.context;
+    const { container, preview, handlers } = this.live;
     const box = container.querySelector('[data-mini-video-slot]')?.getBoundingClientRect();
     const place = box ? [box.left, box.top, box.width, box.height].join() : '';
     const hasMoved = place !== this.pictureBox;
     this.pictureBox = place;
-    if (hasMoved && place && preview.previewIndex >= 0) onPreviewLayout();
+    if (hasMoved && place && preview.previewIndex >= 0) handlers.onPreviewLayout();
   }
 }
