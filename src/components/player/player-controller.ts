@@ -145,6 +145,7 @@ export class PlayerController {
       onVolumeLevel: (level) => this.media.setVolume(level),
       onMuteToggle: () => this.media.toggleMute(),
     });
+    this.layout.keepSubtitlesAbove(query('#player-osd', container));
     this.episodePanel = new EpisodePanel(container, {
       onPlay: (episode) => this.onDemand.playFromEpisodeList(episode),
       onClose: () => this.episodePanel.hide(),

@@ -22,6 +22,8 @@ interface Box {
 export class PictureLayout {
   /** The picture left the full screen; it shrinks once the list with its preview slot is drawn. */
   private pendingShrinkAnim = false;
+  /** Pixels at the lower end of the picture that the player's display covers. */
+  private coveredBelow = 0;
   private move: {
     video: HTMLVideoElement;
     to: Box;
@@ -34,9 +36,20 @@ export class PictureLayout {
     private readonly buffering: Pick<BufferingIndicator, 'placeOver'>,
   ) {}
 
+  /** Subtitles move out of the way of what covers the lower end of the picture. */
+  keepSubtitlesAbove(display: HTMLElement | null): void {
+    if (!display) return;
+    new ResizeObserver(() => {
+      const isShown = display.offsetParent !== null;
+      this.coveredBelow = isShown ? SCREEN.height - display.offsetTop : 0;
+      this.liftSubtitles();
+    }).observe(display);
+  }
+
   /** Draws the element, a fresh one too, where the presentation wants it. */
   activate(): void {
     this.state.videoEl?.classList.add('active');
+    this.liftSubtitles();
     this.applyPresentation();
   }
 
@@ -55,6 +68,10 @@ export class PictureLayout {
     videoEl.classList.toggle('mini', isMini);
     if (isMini) this.snapToMiniSlot();
     else this.fillScreen(videoEl);
+  }
+
+  private liftSubtitles(): void {
+    this.state.videoEl?.style.setProperty('--covered-below', `${this.coveredBelow}px`);
   }
 
   animateMiniToFull(): void {

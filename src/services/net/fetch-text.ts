@@ -93,10 +93,18 @@ export async function fetchWithTimeout(
 
 /** The same for a small text; the limit covers the whole of it. */
 export async function fetchTextWithTimeout(url: string, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<string> {
+  return new TextDecoder().decode(await fetchBytesWithTimeout(url, timeoutMs));
+}
+
+/** A small file. */
+export async function fetchBytesWithTimeout(
+  url: string,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
+): Promise<ArrayBuffer> {
   const limits = new RequestLimits();
   limits.limit('whole', timeoutMs);
   try {
-    return await requireSuccess(await fetchAddress(url, { signal: limits.signal })).text();
+    return await requireSuccess(await fetchAddress(url, { signal: limits.signal })).arrayBuffer();
   } catch (error) {
     throw limits.explain(error);
   } finally {

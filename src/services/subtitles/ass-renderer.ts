@@ -3,6 +3,7 @@
  * where it doesn't run, and for letters that its font lacks but the machine may have.
  */
 
+import fontUrl from 'jassub/dist/default.woff2?url';
 import { createLogger } from '../log/logger';
 
 export interface AssRenderer {
@@ -63,7 +64,8 @@ async function drawOnCanvas(
   const canvas = document.createElement('canvas');
   canvas.style.position = 'absolute';
   overlay.append(canvas);
-  const drawing = new Jassub({ video, canvas, subContent: text, queryFonts: false });
+  const font = { fonts: [fontUrl], defaultFont: 'Liberation Sans', queryFonts: false as const };
+  const drawing = new Jassub({ video, canvas, subContent: text, ...font });
   const destroy = () => {
     canvas.remove();
     drawing.destroy().catch((error) => log.warn('ASS destroy failed:', error));
@@ -78,10 +80,16 @@ async function drawOnCanvas(
     destroy();
     throw error;
   }
+  /** Drawing goes with the film's frames, and there are none while it is paused. */
+  const drawNow = () => {
+    const { currentTime: mediaTime, videoWidth: width, videoHeight: height } = video;
+    void drawing.manualRender({ mediaTime, width, height, expectedDisplayTime: 0 }, true);
+  };
+  drawNow();
   return {
     setDelay(seconds) {
       drawing.timeOffset = -seconds;
-      void drawing.resize(true); // draws anew, also while the film is paused
+      drawNow();
     },
     destroy,
   };

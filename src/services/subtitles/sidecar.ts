@@ -1,6 +1,7 @@
 /** A subtitle file offered beside a film: the provider's own, one read out of a Matroska copy, or one found online. */
 
-import { fetchTextWithTimeout } from '../net/fetch-text';
+import { toIso6391 } from '../languages/iso-639';
+import { fetchBytesWithTimeout } from '../net/fetch-text';
 
 export interface SubtitleSidecar {
   /** The provider's; "mkv:" and the language; or the online search's. */
@@ -15,6 +16,30 @@ export interface SubtitleSidecar {
 
 const TIMEOUT_MS = 30_000;
 
-export async function sidecarText({ text, url }: SubtitleSidecar): Promise<string> {
-  return text ?? fetchTextWithTimeout(url, TIMEOUT_MS);
+/** How old files write the letters of these languages; all others share one way. */
+const OLD_ENCODINGS: Readonly<Record<string, string>> = {
+  'windows-1250': 'bs cs hr hu pl ro sk sl sq',
+  'windows-1251': 'be bg mk ru sr uk',
+  'windows-1253': 'el',
+  'windows-1254': 'tr',
+  'windows-1255': 'he',
+  'windows-1256': 'ar fa ur',
+};
+
+export async function sidecarText({ text, url, lang }: SubtitleSidecar): Promise<string> {
+  return text ?? decodeSubtitle(await fetchBytesWithTimeout(url, TIMEOUT_MS), lang);
+}
+
+/** Files don't tell their encoding: what isn't Unicode is read as the language's old one. */
+export function decodeSubtitle(bytes: ArrayBuffer, lang: string): string {
+  const [first, second] = new Uint8Array(bytes);
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    const code = toIso6391(lang);
+    const old = Object.entries(OLD_ENCODINGS).find(([, languages]) => code && languages.includes(code));
+    return new TextDecoder(old?.[0] ?? 'windows-1252').decode(bytes);
+  }
 }

@@ -58,8 +58,11 @@ export function parseSubtitleText(text: string): SubtitleCue[] {
 
 export function srtToVtt(text: string): string {
   const lines = text.replace(/^\uFEFF/, '').split(LINE_BREAK);
-  const withPoints = lines.map((line) => (line.includes('-->') ? line.replaceAll(',', '.') : line));
-  return `WEBVTT\n\n${withPoints.join('\n')}`;
+  const converted = lines.map((line) =>
+    // Some files have styles of another format in their texts, such as "{\an8}".
+    line.includes('-->') ? line.replaceAll(',', '.') : line.replace(/\{\\[^}]*\}/g, ''),
+  );
+  return `WEBVTT\n\n${converted.join('\n')}`;
 }
 
 export function parseWebVtt(text: string): ParsedWebVtt {

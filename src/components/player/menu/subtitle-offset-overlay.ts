@@ -56,6 +56,7 @@ export class SubtitleOffsetOverlay {
   open(): void {
     if (!this.element) return;
     this.isVisible = true;
+    this.player.hideOSD(); // the lines go back to their place
     this.offsetAtOpen = this.player.tracks.subtitleOffset;
     this.adjust();
     showElement(this.element);
