@@ -117,7 +117,7 @@ export class DataLoader {
     await channelStore.load(this.progressListener(plan));
     if (plan.signal.aborted) return;
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
-      screens.welcome.showFailed();
+      screens.welcome.showFailed(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : undefined);
       return;
     }
     await channelHealth.initialize();
@@ -270,6 +270,6 @@ function nothingAnswered(): boolean {
 /** What the viewer is told; the channels may be those of an earlier day. */
 function outcome(): string {
   return nothingAnswered()
-    ? translate('app.loadFailed')
+    ? translate(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : 'app.loadFailed')
     : translatePlural('app.channelsLoaded', channelStore.channels.length);
 }

@@ -90,7 +90,7 @@ export class Screens {
     const { player, channelList } = this;
     player.onChange(() => {
       if (!player.isMini() && !player.isFullscreenLive()) return; // what was stopped keeps its mark
-      channelList.setPlaying(player.getCurrentIndex(), player.getCurrentCatchupStart());
+      channelList.setPlaying(player.getCurrentIndex(), player.getCurrentCatchupStart(), player.getMessage());
     });
   }
 

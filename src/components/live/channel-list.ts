@@ -313,8 +313,8 @@ export class ChannelList implements AppView {
   // What plays
 
   /** The player reports whatever it plays. */
-  setPlaying(index: number, catchupStart: number | null = null): void {
-    this.preview.setPlaying(index, catchupStart);
+  setPlaying(index: number, catchupStart: number | null = null, message = ''): void {
+    this.preview.setPlaying(index, catchupStart, message);
   }
 
   setPreviewIndex(index: number): void {

@@ -56,6 +56,8 @@ export class LivePreview {
   /** Start of the archive programme that plays, in ms. */
   playingCatchupStart: number | null = null;
   private shownIndex = -1;
+  /** What the player says for want of a picture. */
+  private message = '';
   /** The viewer has seen the channel on the full screen: OK now offers its other versions. */
   private returnedFromFullscreen = false;
   /** Ends when the viewer chooses something else, or goes elsewhere, before the archive has answered. */
@@ -74,13 +76,17 @@ export class LivePreview {
     this.handlers.onChange();
   }
 
-  /** While the list is on the screen, nothing plays but the preview. */
+  /** While the list is on the screen, nothing plays but the preview, if that has a picture. */
   isPlaying(index: number): boolean {
-    return index >= 0 && index === this.previewIndex;
+    return index >= 0 && index === this.previewIndex && !this.message;
   }
 
   /** Told by the player, whatever started it. */
-  setPlaying(index: number, catchupStart: number | null): void {
+  setPlaying(index: number, catchupStart: number | null, message: string): void {
+    if (message !== this.message) {
+      this.message = message;
+      this.handlers.onChange();
+    }
     this.playingIndex = index;
     this.playingCatchupStart = catchupStart;
     // Another version may have taken over, and a changed list gives channels new places.
@@ -218,7 +224,7 @@ export class LivePreview {
       <div class="preview-video focus-ring-only" data-key="mini-video" ${isShown ? html`data-focusable data-mini-fullscreen` : null}>
         <div class="preview-slot" data-mini-video-slot>${
           isShown
-            ? null
+            ? this.message && html`<p class="preview-message" role="status">${this.message}</p>`
             : html`<span class="preview-glyph">${raw(PLAY_OUTLINE_ICON)}</span>
                 <p class="preview-empty">${translate('channel.previewEmpty')}</p>`
         }</div>

@@ -38,6 +38,8 @@ export interface WelcomeState {
   offerUnchecked: boolean;
   /** The provider has answered the load. */
   connected: boolean;
+  /** Why there are no channels. */
+  failure: MessageKey;
   /** Typing is one of several ways in. */
   offerForm: boolean;
   offerDemo: boolean;
@@ -107,9 +109,9 @@ function loadingStep({ connected }: WelcomeState): SafeMarkup {
     </ol>`;
 }
 
-function failedStep(): SafeMarkup {
+function failedStep({ failure }: WelcomeState): SafeMarkup {
   return html`<h1 class="welcome-title">${translate('welcome.failedTitle')}</h1>
-    <p class="welcome-line">${translate('welcome.failedHint')}</p>
+    <p class="welcome-line">${translate(failure)}</p>
     <div class="welcome-buttons">
       ${button('retry', 'welcome.tryAgain', 'welcome-main', true)}
       ${button('change', 'welcome.changeDetails')}

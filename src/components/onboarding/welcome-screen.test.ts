@@ -11,8 +11,9 @@ vi.mock('../../services/xtream/xtream-client', () => ({
   forgetXtreamRefusal: () => {},
 }));
 
-const GOOD = { auth: true } as Account;
+const GOOD = { auth: true, status: 'Active' } as Account;
 const ENDED = { auth: true, status: 'Expired' } as Account;
+const BANNED = { auth: true, status: 'Banned' } as Account;
 const REFUSED = { auth: false } as Account;
 
 let added: PlaylistSource[];
@@ -72,6 +73,7 @@ test.each([
   ['no answer', null, 'Unable to connect to or verify this account.', true],
   ['a refusal', REFUSED, 'Login failed. Check your credentials.', false],
   ['an ended subscription', ENDED, 'This subscription has ended. Your provider can renew it.', true],
+  ['a ban', BANNED, 'Your provider has blocked this account. Only they can open it again.', true],
 ])('after %s the viewer reads why', async (_, account, text, canUseAnyway) => {
   getAccountInfo.mockResolvedValue(account);
   enterLogin();

@@ -1,5 +1,6 @@
 /** The first thing a viewer sees: from no source at all to the first channels. */
 
+import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../../services/log/logger';
 import { isPairingOffered, PairingSession, pairingSupported } from '../../services/pairing/pairing-session';
@@ -9,7 +10,7 @@ import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
 import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
-import type { XtreamAccountInfo } from '../../services/xtream/xtream-records';
+import { accountProblem } from '../../services/xtream/xtream-records';
 import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
 import { bindFormKeys, openField } from '../toolkit/form-keys';
 import { html } from '../toolkit/html';
@@ -22,6 +23,8 @@ import { buildWelcomeWall } from './poster-wall';
 import { type FormStatus, type WelcomeAction, type WelcomeStep, welcomeMarkup } from './welcome-markup';
 
 const log = createLogger('Welcome');
+
+const ACCOUNT_PROBLEMS = { ended: 'welcome.subscriptionEnded', blocked: 'welcome.accountBlocked' } as const;
 
 export interface WelcomeHandlers {
   onSourceAdded(source: PlaylistSource): void;
@@ -48,6 +51,7 @@ export class WelcomeScreen {
   private status: FormStatus | null = null;
   private offerUnchecked = false;
   private connected = false;
+  private failure: MessageKey = 'welcome.failedHint';
   /** The login check under way. */
   private check: AbortController | null = null;
   private readonly pairing = new PairingSession({
@@ -92,7 +96,9 @@ export class WelcomeScreen {
     this.render();
   }
 
-  showFailed(): void {
+  /** @param reason where more is known than that it failed */
+  showFailed(reason: MessageKey = 'welcome.failedHint'): void {
+    this.failure = reason;
     if (this.visible) this.go('failed');
   }
 
@@ -220,11 +226,12 @@ export class WelcomeScreen {
       .catch(() => null);
     if (check.signal.aborted) return false;
     this.check = null;
-    if (account?.auth && !hasEnded(account)) return true;
-    if (account?.auth) {
-      log.warn('Subscription has ended', 'event=welcome.verify.rejected', 'reason=expired');
+    const problem = account?.auth ? accountProblem(account, Date.now()) : null;
+    if (account?.auth && !problem) return true;
+    if (problem) {
+      log.warn('Account gives nothing', 'event=welcome.verify.rejected', `reason=${problem}`);
       this.offerUnchecked = true;
-      this.setStatus('error', translate('welcome.subscriptionEnded'));
+      this.setStatus('error', translate(ACCOUNT_PROBLEMS[problem]));
     } else if (account) {
       log.warn('Login refused', 'event=welcome.verify.rejected', 'reason=credentials');
       this.setStatus('error', translate('settings.loginFailed'));
@@ -268,7 +275,7 @@ export class WelcomeScreen {
   // Drawing and focus
 
   private render(): void {
-    const { parts, step, mode, status, offerUnchecked, connected } = this;
+    const { parts, step, mode, status, offerUnchecked, connected, failure } = this;
     if (!parts) return;
     parts.root.dataset.step = step;
     const offers = {
@@ -276,7 +283,10 @@ export class WelcomeScreen {
       offerDemo: isDemoOffered(),
       pairing: isPairingOffered() ? this.pairing.view : null,
     };
-    morph(parts.content, welcomeMarkup({ step, mode, status, offerUnchecked, connected, ...offers }));
+    morph(
+      parts.content,
+      welcomeMarkup({ step, mode, status, offerUnchecked, connected, failure, ...offers }),
+    );
     for (const field of this.fields()) {
       const value = this.values[field.dataset.field as keyof EnteredValues];
       if (field.value !== value) field.value = value;
@@ -319,10 +329,4 @@ export class WelcomeScreen {
     });
     return { root, content, nav };
   }
-}
-
-/** Some providers leave it to the date. While one calls the account active, the device's clock may be wrong. */
-function hasEnded({ status, expiresAt }: XtreamAccountInfo): boolean {
-  const isPast = expiresAt !== null && expiresAt * 1000 < Date.now();
-  return /^expired$/i.test(status) || (isPast && !/^active$/i.test(status));
 }

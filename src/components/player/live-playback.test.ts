@@ -27,7 +27,7 @@ test('a refused channel says why, and its other version plays two seconds later 
     served: (url) => (url.endsWith('a-hd') ? 'broken' : 60),
   });
   player.play(0, undefined, null, 'mini');
-  await eventually(() => expect(shownText('.toast')).toContain('refused this channel (error 403)'));
+  await eventually(() => expect(player.getMessage()).toContain('refused this channel (error 403)'));
   loader.fail(); // a second error changes nothing
   expect(failure).toHaveBeenCalledTimes(1);
   await vi.advanceTimersByTimeAsync(2000);
@@ -50,6 +50,22 @@ test('two dead versions are tried once each; the viewer can ask again', async ()
   expect(loader.loads).toHaveLength(4);
   player.handleAction('select');
   expect(loader.loads).toHaveLength(5);
+});
+
+test('what is wrong with a channel in the preview stays there until something plays', async () => {
+  const { player } = setUpPlayer({
+    channels: [channel('refused'), channel('b')],
+    served: (url) => (url.endsWith('refused') ? 'broken' : 60),
+  });
+  const onLateStart = vi.spyOn(player.recovery, 'onStartupFailure');
+  player.play(0, undefined, null, 'mini');
+  player.startupWatchdog.start();
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(player.getMessage()).toContain('error 403');
+  expect(onLateStart).not.toHaveBeenCalled();
+  player.play(1, undefined, null, 'mini');
+  await playing();
+  expect(player.getMessage()).toBe('');
 });
 
 test('a channel that breaks off comes back with its provider', async () => {

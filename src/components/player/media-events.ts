@@ -90,6 +90,7 @@ export function bindVideoEvents(
     log.info('playing', ...describe());
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
     player.startupWatchdog.stop();
+    player.clearMessage();
     if (isLive(state) && platform.media.stallWatchdog) player.stallWatchdog.start();
     recovery.noteSuccess();
     seeking.endResync();

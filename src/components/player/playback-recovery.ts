@@ -234,6 +234,8 @@ export class PlaybackRecovery {
         `tried=${this.triedLiveVersions.size}`,
       );
       playback.failure = 'final';
+      playback.startupPending = false;
+      this.player.startupWatchdog.stop();
       this.player.pipeline.destroy(); // or they would go on asking the provider
       if (!refusal || refusal.kind === 'server') this.awaitReturn();
       return;
@@ -244,8 +246,8 @@ export class PlaybackRecovery {
       `from=${currentIndex}`,
       `to=${target}`,
     );
-    this.player.say(translate('player.tryingVersion'));
     this.restart(target);
+    this.player.say(translate('player.tryingVersion'));
   }
 
   /** The viewer still sits in front of the channel that broke off. */

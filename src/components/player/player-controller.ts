@@ -257,6 +257,11 @@ export class PlayerController {
     return this.state.currentChannel;
   }
 
+  /** Stands in the picture's place while there is none; '' otherwise. */
+  getMessage(): string {
+    return this.state.playback.message;
+  }
+
   /** In ms since the epoch; null unless an archive programme plays. */
   getCurrentCatchupStart(): number | null {
     const { catchupInfo } = this.state;
@@ -322,10 +327,18 @@ export class PlayerController {
     return `session=${this.state.playback.generation} load=${loadToken}`;
   }
 
-  /** One line for the viewer. The preview has no room for the player's display. */
+  /** One line for the viewer. The preview has no room for the player's display: the live list shows it there. */
   say(text: string): void {
-    if (this.isMini()) showToast(text);
-    else this.osd.updateMessage(text);
+    this.state.playback.message = text;
+    if (!this.isMini()) this.osd.updateMessage(text);
+    this.noteChange();
+  }
+
+  /** There is a picture again. */
+  clearMessage(): void {
+    if (!this.state.playback.message) return;
+    this.state.playback.message = '';
+    this.noteChange();
   }
 
   showView(): void {

@@ -33,6 +33,8 @@ export interface Playback {
   wasPaused: boolean;
   /** "handling": another version is about to be tried; "final": nothing more will be. */
   failure: 'none' | 'handling' | 'final';
+  /** What the viewer reads for want of a picture; '' while there is one, or may soon be. */
+  message: string;
   /** Filled where the loader reads manifests itself. */
   manifestVariants: VariantFacts[];
   /** When the position was last saved. */
@@ -133,6 +135,7 @@ function newPlayback(generation: number): Playback {
     startupPending: false,
     wasPaused: false,
     failure: 'none',
+    message: '',
     manifestVariants: [],
     checkpointAt: now,
     isHealthNoted: false,

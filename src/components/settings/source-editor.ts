@@ -11,7 +11,7 @@ import {
 } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
-import type { XtreamAccountInfo } from '../../services/xtream/xtream-records';
+import { accountProblem, type XtreamAccountInfo } from '../../services/xtream/xtream-records';
 import { query, queryAll } from '../toolkit/elements';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
@@ -257,10 +257,9 @@ function describeAccount(account: XtreamAccountInfo): StatusText {
     ? translate('settings.expires', { date: end.toISOString().slice(0, 10) })
     : translate('settings.neverExpires');
   log.info('Xtream verify OK —', status, '| expires', expiry, '|', `${active}/${max}`, 'connections');
-  const isUseless = (hasEnd && end.getTime() < Date.now()) || /^(expired|banned|disabled)$/i.test(status);
   const connections = translate('settings.connections', { active, max });
   return {
     text: [status || translate('settings.active'), expiry, connections].join(' · '),
-    kind: isUseless ? 'err' : 'ok',
+    kind: accountProblem(account, Date.now()) ? 'err' : 'ok',
   };
 }

@@ -388,6 +388,7 @@ export const MESSAGES_EN = {
   'welcome.playlist': 'Playlist link',
   'welcome.enterLink': 'Enter the playlist link first.',
   'welcome.subscriptionEnded': 'This subscription has ended. Your provider can renew it.',
+  'welcome.accountBlocked': 'Your provider has blocked this account. Only they can open it again.',
   'welcome.useAnyway': 'Use it anyway',
   'welcome.loadingTitle': 'Getting your channels',
   'welcome.connecting': 'Connecting to your service',

@@ -45,6 +45,8 @@ const logger = createLogger('Playlist');
 /** Loads may overlap: only the newest one counts, and the others answer with its list. */
 export class ChannelLoading {
   private readonly loads = new NewestLoad<readonly Channel[]>();
+  /** All sources of the last load answered with something else than a playlist. */
+  gotNoPlaylist = false;
 
   constructor(private readonly holder: ChannelHolder) {}
 
@@ -128,6 +130,7 @@ export class ChannelLoading {
       if (!signal.aborted) onProgress?.(progress);
     };
     const merged = await refreshSources(sources, report, signal);
+    if (!signal.aborted) this.gotNoPlaylist = merged.strayIds.length === sources.length;
     const isKept = await this.keepCached(merged, sources.length, signal);
     if (signal.aborted || !(isKept || (await this.holder.holdChannels(merged, () => !signal.aborted)))) {
       return this.holder.channels;

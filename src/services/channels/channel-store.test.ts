@@ -109,6 +109,21 @@ test('the next start reads the cache; a source must fail twice before it is left
   expect(requests).toEqual(['a.tv', 'b.tv']);
 });
 
+test.each([
+  ['nothing', ''],
+  ['a picture', '\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0'],
+  ['a page', '<!doctype html>'],
+])('a link that gives %s has failed, and the store knows why', async (_, body) => {
+  hosts.set('a.tv', () => new Response(body));
+  setSources({ id: 'a' });
+  const store = new ChannelStore();
+  expect(await store.load()).toEqual([]);
+  expect([store.gotNoPlaylist, StorageService.getPlaylistFailStreaks()]).toEqual([true, { a: 1 }]);
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  await store.refresh();
+  expect(store.gotNoPlaylist).toBe(false);
+});
+
 test('of overlapping loads the newest counts, even when an older one ends last', async () => {
   let answer = (_response: Response) => {};
   hosts.set('a.tv', () => new Promise((resolve) => (answer = resolve)));

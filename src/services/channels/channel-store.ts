@@ -77,6 +77,11 @@ export class ChannelStore implements ChannelHolder {
     return sources.length > 0 && !sources.some(isSourceEnabled);
   }
 
+  /** Nothing but a wrong address keeps the channels away. */
+  get gotNoPlaylist(): boolean {
+    return this.loading.gotNoPlaylist;
+  }
+
   // Filling the store
 
   /** From the cache when it is good, else from the network. */

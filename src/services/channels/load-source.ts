@@ -19,6 +19,9 @@ const LOAD_TIMEOUT_MS = 60_000;
 
 const logger = createLogger('Playlist');
 
+/** The address of a link answers, but with something else. */
+export class NoPlaylistError extends Error {}
+
 /** @param load number of the source in this run, for the log */
 export async function loadSource(
   source: PlaylistSource,
@@ -33,9 +36,12 @@ export async function loadSource(
     const issues = result.issues.slice(0, 5).map(({ code, line }) => `${code}@${line}`);
     logger.warn('Playlist diagnostics:', issues.join(', '));
   }
-  // An error page in the playlist's place: the source has failed, and still has its channels.
+  // An error page or nothing in the playlist's place: the source has failed, and still has its channels.
   const refusal = result.issues.find(({ code }) => code === 'wrong-format');
-  if (refusal) throw new Error(refusal.message);
+  if (credentials && refusal) throw new Error(refusal.message);
+  if (!credentials && (refusal || (result.format === 'unknown' && !result.channels.length))) {
+    throw new NoPlaylistError(refusal?.message ?? 'Received neither a playlist nor addresses');
+  }
   logger.info(
     `Parsed ${result.channels.length} channels, ${result.groups.length} groups`,
     ...(result.epgUrl ? ['| epg:', result.epgUrl] : []),

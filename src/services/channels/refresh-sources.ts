@@ -4,7 +4,7 @@ import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channe
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
-import { loadSource } from './load-source';
+import { loadSource, NoPlaylistError } from './load-source';
 import { eachInTurns, runInTurns } from './page-turns';
 
 export interface PlaylistLoadProgress {
@@ -22,6 +22,8 @@ export interface MergedSources {
   channels: Channel[];
   epgSources: EpgSource[];
   failedIds: string[];
+  /** Those of the failed ones whose address gives no playlist. */
+  strayIds: string[];
 }
 
 const logger = createLogger('Playlist');
@@ -37,6 +39,7 @@ export async function refreshSources(
 ): Promise<MergedSources> {
   const merge = new SourceMerge();
   const failedIds: string[] = [];
+  const strayIds: string[] = [];
   let processed = 0;
   let kept = 0;
   for (const [index, source] of sources.entries()) {
@@ -75,13 +78,14 @@ export async function refreshSources(
       );
     } catch (error) {
       failedIds.push(source.id);
+      if (error instanceof NoPlaylistError) strayIds.push(source.id);
       logFailure(source, kind, fields, start, error);
     }
     processed += ownProcessed;
     kept += ownKept;
     stopTimer();
   }
-  return { channels: merge.channels, epgSources: merge.epgSources, failedIds };
+  return { channels: merge.channels, epgSources: merge.epgSources, failedIds, strayIds };
 }
 
 function logFailure(

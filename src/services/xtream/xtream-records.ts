@@ -173,6 +173,19 @@ export function readAccountInfo(answer: unknown): XtreamAccountInfo | null {
   };
 }
 
+/**
+ * Why a login that the provider knows gives nothing: its subscription has ended, or the provider has blocked it. Some
+ * leave the end to the date; while one calls the account active, the device's clock may be wrong.
+ */
+export function accountProblem(
+  { status, expiresAt }: Pick<XtreamAccountInfo, 'status' | 'expiresAt'>,
+  now: number,
+): 'ended' | 'blocked' | null {
+  if (/^(?:banned|disabled)$/i.test(status)) return 'blocked';
+  const isPast = expiresAt !== null && expiresAt * 1000 < now;
+  return /^expired$/i.test(status) || (isPast && !/^active$/i.test(status)) ? 'ended' : null;
+}
+
 export function readServerClock(answer: unknown): XtreamServerClock | null {
   const server = isObject(answer) ? answer.server_info : null;
   if (!isObject(server)) return null;
