@@ -18,6 +18,7 @@ import {
 } from './guide-filter';
 import { SourceGuide } from './source-guide';
 import { requestXMLTVLoad, unpackXMLTV } from './xmltv-load-client';
+import type { XMLTVParserOptions } from './xmltv-parser';
 
 export interface GuideLoaderHandlers {
   /** Other guides are there than before. */
@@ -30,6 +31,16 @@ const { EPG } = CONFIG;
 const LOAD_TIMEOUT_MS = 120_000;
 const HOUR = 3_600_000;
 const MINUTE = 60_000;
+
+/** How much of a guide is kept. */
+export const GUIDE_LIMITS: XMLTVParserOptions = {
+  retainPastDays: EPG.RETAIN_PAST_DAYS,
+  retainFutureDays: EPG.RETAIN_FUTURE_DAYS,
+  maxProgrammes: EPG.MAX_RETAINED_PROGRAMMES,
+  maxProgrammesPerChannel: EPG.MAX_PROGRAMMES_PER_CHANNEL,
+  recentPastMs: EPG.RECENT_PAST_HOURS * HOUR,
+  maxDescriptionChars: EPG.MAX_DESCRIPTION_CHARS,
+};
 
 const logger = createLogger('EPG');
 
@@ -186,12 +197,7 @@ export class GuideLoader {
     const stopTimer = logger.time(`fetch '${url}'`);
     try {
       const { data, packed, stats } = await requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
-        retainPastDays: EPG.RETAIN_PAST_DAYS,
-        retainFutureDays: EPG.RETAIN_FUTURE_DAYS,
-        maxProgrammes: EPG.MAX_RETAINED_PROGRAMMES,
-        maxProgrammesPerChannel: EPG.MAX_PROGRAMMES_PER_CHANNEL,
-        recentPastMs: EPG.RECENT_PAST_HOURS * HOUR,
-        maxDescriptionChars: EPG.MAX_DESCRIPTION_CHARS,
+        ...GUIDE_LIMITS,
         ...(filter && {
           channelIds: filter.ids,
           channelNames: filter.names,

@@ -27,11 +27,9 @@ export function programmeXml(id: string, title: string, from = -10, minutes = 60
   return `<programme ${times} channel="${id}"><title>${title}</title></programme>`;
 }
 
-let lastGuide = 0;
-
 /** A guide of the provider. `send` changes it, also to a broken answer. */
 export async function sendGuide(...elements: string[]) {
-  const path = `/guides/${++lastGuide}.xml`;
+  const path = `/guides/${crypto.randomUUID()}.xml`; // other tests have theirs at the same provider
   const answer = async (answer: Answer): Promise<void> => {
     const rule = JSON.stringify({ pattern: path, answer });
     await fetch(`${PROVIDER}/control/answers`, { method: 'PUT', body: rule });

@@ -1,6 +1,7 @@
 import { SaxesParser } from 'saxes';
 import { expect, test } from 'vitest';
 import { compare } from '../../../tests/bench/compare';
+import { GUIDE_LIMITS } from './guide-loader';
 import { XMLTVParser } from './xmltv-parser';
 
 const CHANNELS = 3000;
@@ -37,13 +38,14 @@ function guidePieces(): string[] {
 
 test('reading a guide of 300,000 programmes', async () => {
   const pieces = guidePieces();
-  console.log((pieces.length * PIECE_UNITS) / 1e6);
   const parse = () => {
-    const parser = new XMLTVParser({ nowMs: NOW });
+    const parser = new XMLTVParser({ nowMs: NOW, ...GUIDE_LIMITS });
     for (const piece of pieces) parser.write(piece);
-    return parser.finish();
+    parser.finish();
+    return parser.stats;
   };
-  expect(Object.values(parse().programmes).flat()).toHaveLength(CHANNELS * PROGRAMMES);
+  // What lies further ahead than the viewer can go is read, too, but not kept.
+  expect(parse()).toMatchObject({ programmesSeen: CHANNELS * PROGRAMMES, programmesKept: CHANNELS * 36 });
   await compare(
     {
       'a general XML reader, building nothing': () => {

@@ -65,6 +65,12 @@ export interface XMLTVParseStats {
   malformed: number;
 }
 
+interface XmltvDate {
+  time: number;
+  /** East of UTC; null when the guide doesn't say. */
+  offsetMinutes: number | null;
+}
+
 /** What the parser remembers of a channel whose programmes it keeps. */
 interface ChannelProgress {
   readonly programmes: Programme[];
@@ -72,6 +78,18 @@ interface ChannelProgress {
   /** Kept ones that have not ended. */
   upcoming: number;
   isUnordered: boolean;
+}
+
+/** A class because it is faster: the engine puts literals of which many stay into its slow memory at once. */
+class ParsedProgramme implements Programme {
+  constructor(
+    public start: number,
+    public stop: number,
+    public title: string,
+    public description: string,
+    public category: string,
+    public icon: string,
+  ) {}
 }
 
 const MINUTE = 60_000;
@@ -117,6 +135,7 @@ export class XMLTVParser {
   private readonly minTime: number;
   private readonly maxTime: number;
   private readonly recentPastTime: number;
+  private lastStop: { text?: string | undefined; date: XmltvDate | null } = { date: null };
   private sourceName = '';
   private tzOffsetMinutes: number | null = null;
 
@@ -266,8 +285,10 @@ export class XMLTVParser {
       return;
     }
     stats.programmesMatched++;
-    const from = parseXmltvDate(start);
+    // Mostly a programme begins when the one before it ends.
+    const from = start === this.lastStop.text ? this.lastStop.date : parseXmltvDate(start);
     const to = parseXmltvDate(stop);
+    this.lastStop = { text: stop, date: to };
     if (!from || !to) {
       stats.skippedDate++;
       return;
@@ -292,14 +313,19 @@ export class XMLTVParser {
       return;
     }
     const body = text.slice(bodyStart, bodyEnd);
-    this.keep(id, progress ?? this.startProgress(id), hasEnded, {
-      start: from.time,
-      stop: to.time,
-      title: readChild(body, 'title'),
-      description: cutDescription(readChild(body, 'desc'), options.maxDescriptionChars),
-      category: readChild(body, 'category'),
-      icon: readIcon(body),
-    });
+    this.keep(
+      id,
+      progress ?? this.startProgress(id),
+      hasEnded,
+      new ParsedProgramme(
+        from.time,
+        to.time,
+        readChild(body, 'title'),
+        cutDescription(readChild(body, 'desc'), options.maxDescriptionChars),
+        readChild(body, 'category'),
+        readIcon(body),
+      ),
+    );
   }
 
   private startProgress(id: string): ChannelProgress {
@@ -415,9 +441,7 @@ export function readProgrammeAttributes(
 }
 
 /** "20260228063000 +0100"; without an offset it is UTC. */
-export function parseXmltvDate(
-  value: string | undefined,
-): { time: number; offsetMinutes: number | null } | null {
+export function parseXmltvDate(value: string | undefined): XmltvDate | null {
   const text = value?.trim() ?? '';
   const date = dayStart(digits(text, 0, 4), digits(text, 4, 2), digits(text, 6, 2));
   const clock = sinceMidnight(digits(text, 8, 2), digits(text, 10, 2), digits(text, 12, 2));
