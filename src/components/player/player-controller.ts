@@ -12,6 +12,8 @@ import type { CatchupInfo } from '../../services/guide/guide-types';
 import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import type { LiveScope } from '../../services/stations/channel-selection';
+import { FilmSubtitleSearch } from '../../services/subtitles/online/film-subtitle-search';
+import { subtitleSearch } from '../../services/subtitles/online/subtitle-search';
 import { TrackController } from '../../services/subtitles/track-controller';
 import { query } from '../toolkit/elements';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
@@ -20,6 +22,7 @@ import { LivePlayback, type ShownPresentation } from './live-playback';
 import { mediaState } from './media-state';
 import { EpisodePanel } from './menu/episode-panel';
 import { SubtitleOffsetOverlay } from './menu/subtitle-offset-overlay';
+import { SubtitleSearchOverlay } from './menu/subtitle-search-overlay';
 import { OnDemand } from './on-demand';
 import { BufferingIndicator } from './osd/buffering-indicator';
 import { pressOsdButton } from './osd/osd-buttons';
@@ -125,6 +128,7 @@ export class PlayerController {
       onMessage: (text) => showToast(text),
       onChange: () => this.noteChange(),
     });
+    if (subtitleSearch.isAvailable) this.offerOnlineSubtitles();
     this.subtitleTiming = new SubtitleOffsetOverlay(query('#subtitle-offset', container), this);
     this.osd = new PlayerOsd(container, {
       onChange: (listener) => {
@@ -370,6 +374,17 @@ export class PlayerController {
     this.seeking.reset();
     this.osd.clearFailedIcons();
     return startPlaybackGeneration(this.state);
+  }
+
+  private offerOnlineSubtitles(): void {
+    const results = new SubtitleSearchOverlay(query('#subtitle-search', this.container), {
+      onPick: (result) => void search.apply(result),
+      onSearch: (text) => void search.showResults(text),
+    });
+    const search = new FilmSubtitleSearch(this.tracks, results, subtitleSearch, {
+      onMessage: (text) => showToast(text),
+    });
+    this.tracks.online = search;
   }
 }
 

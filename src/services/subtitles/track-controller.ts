@@ -247,6 +247,14 @@ export class TrackController {
     return this.subtitleOptions().find((option) => option.index === index)!;
   }
 
+  /** One that showed when the title played before: it shows again, whatever was chosen by default meanwhile. */
+  restoreSubtitleFile(sidecar: SubtitleSidecar, format: string): void {
+    const { name } = this.addSubtitleFile(sidecar, format);
+    const saved = StorageService.getSubtitlePref(preferenceKey(this.played), '');
+    if (saved && !saved.off && saved.name === name) this.applySubtitleDefault([]);
+    else this.applyNativeSubtitleSelection();
+  }
+
   // Timing
 
   /** Seconds; above 0 the lines come later. */
