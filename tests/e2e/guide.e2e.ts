@@ -40,7 +40,7 @@ test('a held arrow runs through 3,000 stations and their programmes at the pace 
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const computed = async () => {
     const { metrics } = await devTools.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN);
+    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
   };
   for (const [key, repeats] of [
     ['ArrowDown', 60],
