@@ -157,6 +157,25 @@ test('OK plays what is on, and sets and removes the reminder of what comes', asy
 
 const archive = { catchup: 'default', catchupSource: 'http://tv.example/archive?utc={utc}', catchupDays: 1 };
 
+test('one click acts on a programme; a swipe to the side moves the window by half hours', async () => {
+  schedules = { News: schedule(60, 'News'), Sport: schedule(60, 'Match') };
+  await open([{ name: 'News' }, { name: 'Sport' }]);
+  const cell = [...container.querySelectorAll<HTMLElement>('.epg-tl-cell')].find((element) =>
+    element.textContent?.startsWith('Match 37'),
+  )!;
+  cell.click();
+  await drawn();
+  expect(focused()).toBe('Match 37');
+  expect(reminderStore.has(streamKey(channelStore.getByIndex(1)!), noon + 60 * MINUTE)).toBe(true);
+  const swipe = (deltaX: number, deltaY: number) => {
+    const detail = { deltaX, deltaY, deltaMode: 0 };
+    return !cell.dispatchEvent(new CustomEvent('nav:wheel', { detail, bubbles: true, cancelable: true }));
+  };
+  expect([swipe(30, 0), swipe(30, 0), swipe(5, 90)]).toEqual([true, true, false]);
+  await drawn();
+  expect(texts('.epg-tl-tick')[4]).toBe('12:00');
+});
+
 /** The viewer has seen a part of a programme. */
 function watch(progStart: number, completed = false): void {
   const about = { title: '', description: '', icon: '', completed, updatedAt: Date.now() };
