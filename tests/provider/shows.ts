@@ -83,6 +83,13 @@ export const SHOWS: Record<Brand, Show[]> = {
       'A night shift with the crew that keeps the undersea cables alive.',
       'The last ferryman: a river gets its bridge.',
     ),
+    show(
+      'Parliament Live',
+      'Politics',
+      300,
+      'The debate on the water bill, from the first word to the vote.',
+      'Question time, committees and the budget.',
+    ),
   ],
   sport: [
     show(
@@ -256,6 +263,13 @@ export const SHOWS: Record<Brand, Show[]> = {
       'By sailing boat from one lighthouse to the next.',
       'The postman of the outer islands takes us along.',
     ),
+    show(
+      'Slow Train North',
+      'Slow television',
+      300,
+      'From the coast to the last station: every tunnel, every bridge, every reindeer.',
+      'A river from its source to the sea, at the speed of a paddle.',
+    ),
   ],
   science: [
     show(
@@ -313,6 +327,13 @@ export const SHOWS: Record<Brand, Show[]> = {
       'Jupiter meets the Moon: where to look tonight.',
       'The shooting stars of this week, and the best hour to be awake.',
     ),
+    show(
+      'Live from Orbit',
+      'Slow television',
+      300,
+      'The Earth as the crew sees it: sixteen sunrises a day.',
+      'A telescope looks at one small spot of the sky, and we look with it.',
+    ),
   ],
   kitchen: [
     show(
@@ -364,64 +385,72 @@ export const SHOWS: Record<Brand, Show[]> = {
       'Lemon tart, and why the filling cracks.',
       'Choux pastry without tears.',
     ),
+    show(
+      'The Slow Oven',
+      'Slow television',
+      300,
+      'A stew takes its time. So does its cook.',
+      'A village bakes for the harvest feast, from midnight to the first slice.',
+    ),
   ],
   kids: [
     show(
       'Kite Club',
       'Children',
-      25,
+      45,
       'The wind is gone! Mila and Jo follow its tracks.',
       'A kite made of homework flies highest.',
     ),
     show(
       'The Puddle Pirates',
       'Cartoon',
-      15,
+      45,
       'The treasure lies at the bottom of the deepest puddle in town.',
       'Captain Wellington has lost his left boot.',
     ),
     show(
       'Build It Big',
       'Children',
-      30,
+      50,
       'A slide from the third floor, made of cardboard.',
       'How many spoons does a bridge need?',
     ),
     show(
       'Moon Rabbit',
       'Cartoon',
-      20,
+      40,
       'Rabbit plants a carrot in a crater.',
       'Somebody has switched off the stars.',
     ),
     show(
       'Dino Detectives',
       'Cartoon',
-      25,
+      45,
       'Who ate the fern cake? The footprints are enormous.',
       'A stolen egg hatches at the worst moment.',
     ),
     show(
       'Why Oh Why',
       'Knowledge',
-      30,
+      45,
       'Why do we yawn? And why did you yawn just now?',
       'Where does the water go when you pull the plug?',
     ),
     show(
       'Zoo School',
       'Animals',
-      30,
+      45,
       'The little elephant does not want to bathe.',
       'Penguins on the scales: nobody stands still.',
     ),
     show(
       'Bedtime Stories',
       'Children',
-      20,
+      45,
       'The dragon who was afraid of the dark.',
       'The night bus that stops at every dream.',
     ),
+    show('Sleep Well, Kite', 'Children', 360, 'The kite sleeps, the clouds go by, and somebody hums.'),
   ],
   music: [
     show('Wake Up Slowly', 'Music', 120, 'Piano, vinyl and birdsong until ten.', 'Songs that begin quietly.'),
@@ -496,6 +525,7 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
       'Wem gehört der Wald?',
     ),
     show('Nachrichten am Abend', 'Nachrichten', 30, 'Die wichtigsten Meldungen des Tages.'),
+    show('Aus dem Plenarsaal', 'Politik', 240, 'Die Debatte in voller Länge.'),
   ],
   'nature.de': [
     show(
@@ -519,6 +549,7 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
       'Der Fuchs, der mit der Straßenbahn fährt.',
       'Ein Storch bleibt den Winter über.',
     ),
+    show('Langsam ans Meer', 'Slow TV', 240, 'Eine Zugfahrt, wie sie ist: ohne Schnitt bis zur Endstation.'),
   ],
   'science.de': [
     show(
@@ -536,6 +567,7 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
       'Ein Kran zieht um.',
     ),
     show('Zeitreise', 'Geschichte', 50, 'Ein Fund im Rathauskeller schreibt die Stadtgeschichte um.'),
+    show('Blick aus dem All', 'Slow TV', 240, 'Die Erde, live aus vierhundert Kilometern Höhe.'),
   ],
   'sport.de': [
     show(
@@ -611,5 +643,6 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
     ),
     show('De la lonja al plato', 'Cocina', 30, 'Qué hacer con las sardinas de hoy.', 'Pulpo sin miedo.'),
     show('Dulce sobremesa', 'Repostería', 40, 'Flan de naranja en veinte minutos.'),
+    show('A fuego lento', 'Cocina', 240, 'Un cocido, una cocina y todo el tiempo del mundo.'),
   ],
 };
