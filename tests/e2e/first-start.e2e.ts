@@ -58,8 +58,8 @@ test('the first evening has a way back from everywhere, and nothing typed is los
   await app.press('ok', 'ok');
   await app.see('Connecting');
   await app.press('back');
-  await app.see('.welcome-input');
-  expect(await app.page.locator('.welcome-input').inputValue()).toBe(link);
+  await app.see('.welcome .text-field');
+  expect(await app.page.locator('.welcome .text-field').inputValue()).toBe(link);
 
   provider.answer('/playlist.m3u', null);
   await app.press('down', 'ok');

@@ -5,6 +5,13 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import type { PairingState } from '../../services/pairing/pairing-session';
 import { pairingPanelMarkup } from '../pairing/pair-panel';
+import {
+  type ControlOption,
+  controlButtonMarkup,
+  type TextFieldOptions,
+  textFieldMarkup,
+  toggleGroupMarkup,
+} from '../toolkit/form-controls';
 import { CHECK_ICON, EDIT_ICON, PLAY_ICON, SETTINGS_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import type { EnteredValues, EntryMode } from './entered-source';
@@ -13,16 +20,7 @@ export type WelcomeStep = 'choose' | 'form' | 'loading' | 'failed' | 'backdrop';
 
 /** What a button does; its `data-action`. */
 export type WelcomeAction =
-  | 'form'
-  | 'demo'
-  | 'settings'
-  | 'mode-xtream'
-  | 'mode-playlist'
-  | 'submit'
-  | 'unchecked'
-  | 'back'
-  | 'retry'
-  | 'change';
+  'form' | 'demo' | 'settings' | 'submit' | 'unchecked' | 'back' | 'retry' | 'change';
 
 /** The line under the form. */
 export interface FormStatus {
@@ -83,19 +81,21 @@ function formStep({ mode, status, offerUnchecked }: WelcomeState): SafeMarkup {
   const fields =
     mode === 'xtream'
       ? [
-          textField('url', 'settings.serverUrl', { placeholder: 'http://host:port', isDefault: true }),
+          textField('url', 'settings.serverUrl', { placeholder: 'http://host:port' }, DEFAULT),
           textField('username', 'settings.username'),
           textField('password', 'settings.password', { type: 'password' }),
         ]
-      : [textField('playlistUrl', 'welcome.playlist', { placeholder: 'https://...m3u', isDefault: true })];
+      : [textField('playlistUrl', 'welcome.playlist', { placeholder: 'https://...m3u' }, DEFAULT)];
+  const modes: (ControlOption & { value: EntryMode })[] = [
+    { value: 'xtream', label: translate('welcome.xtream') },
+    { value: 'playlist', label: translate('welcome.playlist') },
+  ];
   return html`<h1 class="welcome-title">${translate('welcome.formTitle')}</h1>
-    <div class="welcome-modes" role="group" data-nav-container>
-      ${modeTab('xtream', mode)}${modeTab('playlist', mode)}
-    </div>
+    <div class="welcome-modes" data-nav-container>${toggleGroupMarkup('welcome-mode', modes, mode)}</div>
     <div class="welcome-fields" data-nav-container>${fields}</div>
     <p class="welcome-status ${status ? `is-${status.kind}` : ''}" role="status">${status?.text}</p>
     <div class="welcome-buttons" data-nav-container>
-      ${button('submit', 'setup.continue', 'welcome-main')}
+      ${button('submit', 'setup.continue', 'is-main')}
       ${offerUnchecked ? button('unchecked', 'welcome.useAnyway') : null}
       ${button('back', 'common.back')}
     </div>`;
@@ -113,7 +113,7 @@ function failedStep({ failure }: WelcomeState): SafeMarkup {
   return html`<h1 class="welcome-title">${translate('welcome.failedTitle')}</h1>
     <p class="welcome-line">${translate(failure)}</p>
     <div class="welcome-buttons">
-      ${button('retry', 'welcome.tryAgain', 'welcome-main', true)}
+      ${button('retry', 'welcome.tryAgain', 'is-main', true)}
       ${button('change', 'welcome.changeDetails')}
       ${settingsButton()}
     </div>`;
@@ -132,38 +132,30 @@ function option(
     class="welcome-option-hint">${translate(hint)}</span></span></button>`;
 }
 
-function button(action: WelcomeAction, label: MessageKey, look = '', isDefault = false): SafeMarkup {
-  return html`<button type="button" class="welcome-button ${look}" data-key="${action}"
-    data-action="${action}" data-focusable ${isDefault ? DEFAULT : null}>${translate(label)}</button>`;
+function button(
+  action: WelcomeAction,
+  label: MessageKey,
+  look: '' | 'is-main' = '',
+  isDefault = false,
+): SafeMarkup {
+  const attributes = html`data-key="${action}" data-action="${action}" ${isDefault ? DEFAULT : null}`;
+  return controlButtonMarkup(attributes, translate(label), look);
 }
 
 function settingsButton(): SafeMarkup {
-  return html`<button type="button" class="welcome-button welcome-quiet" data-key="settings"
-    data-action="settings" data-focusable>${raw(SETTINGS_ICON)}${translate('common.settings')}</button>`;
-}
-
-function modeTab(mode: EntryMode, current: EntryMode): SafeMarkup {
-  const label = translate(mode === 'xtream' ? 'welcome.xtream' : 'welcome.playlist');
-  return html`<button type="button" class="welcome-mode" data-key="mode-${mode}" data-action="mode-${mode}"
-    data-focusable aria-pressed="${mode === current}">${label}</button>`;
-}
-
-interface FieldLook {
-  type?: 'text' | 'password';
-  placeholder?: string;
-  isDefault?: boolean;
+  const label = html`${raw(SETTINGS_ICON)}${translate('common.settings')}`;
+  return controlButtonMarkup(html`data-key="settings" data-action="settings"`, label);
 }
 
 function textField(
   name: keyof EnteredValues,
   label: MessageKey,
-  { type = 'text', placeholder = '', isDefault = false }: FieldLook = {},
+  options: TextFieldOptions = {},
+  mark: SafeMarkup | null = null,
 ): SafeMarkup {
   return html`<label class="welcome-field" data-key="${name}"><span class="welcome-field-label">${translate(
     label,
-  )}</span><input class="welcome-input" type="${type}" data-field="${name}" data-focusable
-    placeholder="${placeholder}" autocomplete="off" autocapitalize="none" spellcheck="false"
-    ${isDefault ? DEFAULT : null}></label>`;
+  )}</span>${textFieldMarkup(html`data-field="${name}" ${mark}`, options)}</label>`;
 }
 
 function progressLine(label: MessageKey, state: 'idle' | 'busy' | 'done'): SafeMarkup {

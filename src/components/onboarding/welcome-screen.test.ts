@@ -47,6 +47,10 @@ function click(action: string): void {
   find(`[data-action="${action}"]`)!.click();
 }
 
+function enter(mode: string): void {
+  find(`[data-value="${mode}"]`)!.click();
+}
+
 function type(values: Record<string, string>): void {
   for (const [name, value] of Object.entries(values)) {
     find<HTMLInputElement>(`[data-field="${name}"]`)!.value = value;
@@ -85,7 +89,7 @@ test.each([
 });
 
 test.each<[string, () => void]>([
-  ['the other form', () => click('mode-playlist')],
+  ['the other form', () => enter('playlist')],
   ['the step before', () => screen.handleAction('back')],
   ['a closed screen', () => screen.hide()],
 ])('the answer to a login check finds %s and changes nothing', async (_, leave) => {
@@ -105,14 +109,14 @@ test.each<[string, () => void]>([
 
 test('what was typed is still there after changing the form, the step and a failed load', () => {
   enterLogin();
-  click('mode-playlist');
+  enter('playlist');
   type({ playlistUrl: 'http://tv.test/a.m3u' });
   click('submit');
   screen.showLoading();
   screen.showFailed();
   screen.showForm();
   expect(find<HTMLInputElement>('[data-field="playlistUrl"]')?.value).toBe('http://tv.test/a.m3u');
-  click('mode-xtream');
+  enter('xtream');
   expect(find<HTMLInputElement>('[data-field="password"]')?.value).toBe(' secret ');
 });
 

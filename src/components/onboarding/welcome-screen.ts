@@ -18,7 +18,6 @@ import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { type EnteredValues, type EntryMode, enteredSource } from './entered-source';
-
 import { buildWelcomeWall } from './poster-wall';
 import { type FormStatus, type WelcomeAction, type WelcomeStep, welcomeMarkup } from './welcome-markup';
 
@@ -152,6 +151,7 @@ export class WelcomeScreen {
   private activate(element: HTMLElement): void {
     if (element instanceof HTMLInputElement) openField(element);
     else if (element.matches('[data-pair-new]')) this.pairing.restart();
+    else if (element.matches('.toggle-option')) this.switchMode(element.dataset.value as EntryMode);
     else this.perform(element.dataset.action as WelcomeAction);
   }
 
@@ -166,12 +166,6 @@ export class WelcomeScreen {
         break;
       case 'settings':
         this.handlers.onOpenSettings();
-        break;
-      case 'mode-xtream':
-        this.switchMode('xtream');
-        break;
-      case 'mode-playlist':
-        this.switchMode('playlist');
         break;
       case 'submit':
         void this.submit();

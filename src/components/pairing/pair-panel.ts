@@ -4,6 +4,7 @@ import qrcode from 'qrcode-generator';
 import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import type { PairingState } from '../../services/pairing/pairing-session';
+import { controlButtonMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 
 /** Pixels of one module in the picture; the sheet scales it without smoothing. */
@@ -33,8 +34,7 @@ export function pairingPanelMarkup(state: PairingState): SafeMarkup {
   return html`<div class="pair-panel" data-key="pair-${why}">
       <div class="pair-qr is-empty" aria-hidden="true"></div>
       <div class="pair-text"><p class="pair-status" role="status">${translate(status)}</p>${
-        button &&
-        html`<button type="button" class="pair-new" data-key="pair-new" data-pair-new data-focusable>${translate(button)}</button>`
+        button && controlButtonMarkup(html`data-key="pair-new" data-pair-new`, translate(button))
       }</div>
     </div>`;
 }

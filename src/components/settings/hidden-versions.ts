@@ -4,6 +4,7 @@ import { translate } from '../../i18n/translate';
 import { type PlaylistSource, sourceDisplayName } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { query } from '../toolkit/elements';
+import { controlButtonMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { showToast } from '../toolkit/toast';
@@ -42,6 +43,6 @@ function hiddenVersionsRow(): SafeMarkup {
 
 function chip(account: PlaylistSource, tag: string, isNamed: boolean): SafeMarkup {
   const key = `${account.id}|${tag}`;
-  return html`<button type="button" class="control-button" data-key="unhide:${key}" data-unhide-version="${key}"
-    data-focusable>${tag}${isNamed ? ` · ${sourceDisplayName(account)}` : ''} ✕</button>`;
+  const label = `${tag}${isNamed ? ` · ${sourceDisplayName(account)}` : ''} ✕`;
+  return controlButtonMarkup(html`data-key="unhide:${key}" data-unhide-version="${key}"`, label);
 }

@@ -6,6 +6,7 @@ import { isAdultName, parentalLock } from '../../services/parental/parental-lock
 import { activeXtreamAccount } from '../../services/sources/xtream-accounts';
 import type { ChecklistOption } from '../toolkit/checklist-picker';
 import { query } from '../toolkit/elements';
+import { controlButtonMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { showToast } from '../toolkit/toast';
 import { LOCKABLE, type LockKind } from './lockable-categories';
@@ -189,6 +190,5 @@ function lockedSummary(kind: LockKind): string {
 }
 
 function button(action: string, label: string, key = action): SafeMarkup {
-  return html`<button type="button" class="control-button" data-key="parental:${key}" data-parental="${action}"
-    data-focusable>${label}</button>`;
+  return controlButtonMarkup(html`data-key="parental:${key}" data-parental="${action}"`, label);
 }

@@ -5,7 +5,13 @@ import type { Setting, SettingRow } from '../../services/storage/settings/settin
 import { SETTINGS } from '../../services/storage/settings/settings';
 import { StorageService } from '../../services/storage/storage-service';
 import { query } from '../toolkit/elements';
-import { controlValue, dropdownMarkup, textFieldMarkup, toggleGroupMarkup } from '../toolkit/form-controls';
+import {
+  controlButtonMarkup,
+  controlValue,
+  dropdownMarkup,
+  textFieldMarkup,
+  toggleGroupMarkup,
+} from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { themeGridMarkup } from './theme-swatch';
 
@@ -31,8 +37,7 @@ export function rowMarkup({ title, hint }: RowText, controls: SafeMarkup | null)
 }
 
 export function buttonMarkup(id: string, label: string, look: '' | 'is-danger' | 'is-main' = ''): SafeMarkup {
-  return html`<button type="button" class="control-button ${look}" id="${id}" data-key="${id}"
-    data-focusable>${label}</button>`;
+  return controlButtonMarkup(html`id="${id}" data-key="${id}"`, label, look);
 }
 
 /** Rows that belong together. */

@@ -18,6 +18,7 @@ import {
 } from '../../services/streams/xtream-urls';
 import { query, queryAll } from '../toolkit/elements';
 import {
+  controlButtonMarkup,
   controlValue,
   dropdownMarkup,
   type TextFieldOptions,
@@ -122,12 +123,8 @@ function cardMarkup(
     data-id="${source.id}">
     ${fields}
     <div class="source-foot">
-      <button type="button" class="control-button" data-source-action="check" data-focusable>${translate(
-        'settings.check',
-      )}</button>
-      <button type="button" class="control-button" data-source-action="remove" data-focusable>${translate(
-        'common.remove',
-      )}</button>
+      ${controlButtonMarkup(html`data-source-action=\"check\"`, translate('settings.check'))}
+      ${controlButtonMarkup(html`data-source-action=\"remove\"`, translate('common.remove'))}
       <p class="source-status ${status.kind && `is-${status.kind}`}" data-status-for="${source.id}"
         role="status">${status.text}</p>
     </div>

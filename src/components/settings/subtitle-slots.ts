@@ -4,7 +4,7 @@ import { translate } from '../../i18n/translate';
 import { cachedLanguagePickerOptions } from '../../services/languages/language-picker';
 import { StorageService } from '../../services/storage/storage-service';
 import { query, queryAll } from '../toolkit/elements';
-import { dropdownMarkup } from '../toolkit/form-controls';
+import { controlButtonMarkup, dropdownMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { buttonMarkup, groupMarkup } from './setting-row';
@@ -80,11 +80,7 @@ function slotMarkup(index: number, language: string): SafeMarkup {
   return html`<div class="settings-row sub-lang-slot">
     <div class="settings-row-text"><p class="settings-row-title">${subtitleSlotTitle(index)}</p></div>
     <div class="settings-row-controls">${dropdownMarkup(`sub-lang-${index + 1}`, options, language)}${
-      index > 0
-        ? html`<button type="button" class="control-button" data-remove-sub-lang data-focusable>${translate(
-            'common.remove',
-          )}</button>`
-        : null
+      index > 0 ? controlButtonMarkup(html`data-remove-sub-lang`, translate('common.remove')) : null
     }</div>
   </div>`;
 }

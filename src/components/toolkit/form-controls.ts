@@ -1,6 +1,6 @@
 /**
- * The controls of forms and settings: choices side by side, a dropdown, a text field. Each keeps its value in the
- * page; `controlValue` reads it back.
+ * The controls of forms and settings: a button, choices side by side, a dropdown, a text field. Each keeps its value
+ * in the page; `controlValue` reads it back.
  */
 
 import { closeBoxButton } from './close-box';
@@ -19,6 +19,15 @@ export type DropdownRow = ControlOption | { section: string };
 
 /** The longest labels decide a dropdown's width; to lay out hundreds of languages for that would be slow. */
 const SIZER_LABELS = 4;
+
+/** @param attributes what the button does, and what finds it again */
+export function controlButtonMarkup(
+  attributes: SafeMarkup,
+  label: string | SafeMarkup,
+  look: '' | 'is-danger' | 'is-main' = '',
+): SafeMarkup {
+  return html`<button type="button" class="control-button ${look}" ${attributes} data-focusable>${label}</button>`;
+}
 
 export function toggleGroupMarkup(
   id: string,
