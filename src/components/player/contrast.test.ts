@@ -12,6 +12,7 @@ import { StorageService } from '../../services/storage/storage-service';
 import { dvrState } from './dvr-window';
 import { EpisodePanel } from './menu/episode-panel';
 import { PlayerMenu } from './menu/player-menu';
+import { SubtitleOffsetOverlay } from './menu/subtitle-offset-overlay';
 import { PlayerOsd } from './osd/player-osd';
 import { channel, film, standInPlayer } from './player-test-kit';
 import { Sidebar } from './sidebar/sidebar';
@@ -22,7 +23,7 @@ type Rgb = [red: number, green: number, blue: number];
 beforeAll(async () => {
   await StorageService.init();
   document.body.innerHTML = `<div id="view-player" class="view"><div id="player-osd"></div>
-    <div id="player-sidebar"></div><div id="player-menu"></div></div>`;
+    <div id="player-sidebar"></div><div id="player-menu"></div><div id="subtitle-offset"></div></div>`;
   document.head.append(
     Object.assign(document.createElement('style'), { textContent: '* { transition: none !important }' }),
   );
@@ -100,6 +101,9 @@ beforeAll(async () => {
     tracks: { getAudioTracks: () => audio },
   });
   new PlayerMenu(view, player, { onAction() {} }).show();
+  const tracks = { subtitleOffset: 0, activeSubtitleCues: [{ start: 1, end: 2, text: 'Line' }] };
+  const timed = standInPlayer({ hideOSD() {}, tracks });
+  new SubtitleOffsetOverlay(view.querySelector('#subtitle-offset'), timed).open();
   const episodes = new EpisodePanel(view, { onPlay() {}, onClose() {} });
   episodes.show([film('1', { searchMeta: { season: 1 } }), film('2')], '2');
   await Promise.all(document.getAnimations().map(({ finished }) => finished));

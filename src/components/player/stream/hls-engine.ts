@@ -125,7 +125,8 @@ function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad,
   };
 
   hls.on(Events.AUDIO_TRACKS_UPDATED, () => load.audioTracksUpdated());
-  hls.on(Events.SUBTITLE_TRACKS_UPDATED, () => load.subtitleTracksUpdated());
+  // The engine makes its own choice right after it has told of the tracks, and would undo the viewer's.
+  hls.on(Events.SUBTITLE_TRACKS_UPDATED, () => queueMicrotask(() => load.subtitleTracksUpdated()));
   hls.on(Events.MANIFEST_PARSED, () => {
     log.info('Manifest parsed', 'event=playback.manifest.parsed', load.label, 'path=hls');
     load.start('hls');

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { type App, openApp, withPlaylist } from './app.ts';
+import { findPart } from './part.ts';
+import { sampleProvider } from './sample.ts';
+
+/** Lines on the screen, with the second at which the first of them began. */
+const shownLines = ({ page }: App) =>
+  page.evaluate(() => {
+    const video = document.querySelector('video')!;
+    const cues = [...video.textTracks].flatMap((track) =>
+      track.mode === 'showing' ? [...(track.activeCues ?? [])] : [],
+    );
+    return { texts: cues.map((cue) => (cue as VTTCue).text), start: cues[0]?.startTime ?? -1 };
+  });
+
+const stored = (url: string) => ({ ...withPlaylist(url).stored, subtitle_lang_priority: ['de', 'en'] });
+
+test('a film shows German by itself; the viewer moves the lines, and "Off" is remembered for that film', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp({ stored: stored(provider.playlistUrl) });
+  const file = (id: string, lang: string, name: string) => {
+    return { id, name: '', lang, url: `${provider.url}/subtitles/${name}` };
+  };
+  const film = {
+    ...{ url: `${provider.url}/movie/alice/s3cret/2001.mp4`, title: 'The Long Tide', poster: '' },
+    ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', versionTag: '', originalLanguage: 'en' },
+    subtitles: [
+      file('1', 'en', 'english.srt'),
+      file('2', 'de', 'german.srt'),
+      file('3', 'de', 'damaged.srt'),
+    ],
+  };
+  const play = async () => {
+    await app.see('[data-live-group-key]');
+    const catalogue = await findPart(app, 'onPlayVod');
+    await catalogue('onPlayVod', { ...film, resumeSecs: 33 });
+    await app.playing('full screen');
+    await app.press('play'); // and so pauses
+  };
+  await play();
+  await expect.poll(async () => (await shownLines(app)).texts).toHaveLength(1);
+  const before = await shownLines(app);
+  expect(before.texts[0]).toMatch(/Flut|Mal|hör|Hörst/);
+
+  const menuFocus = () => app.page.locator('#player-menu .focused').innerText();
+  const openSubtitles = async () => {
+    await app.press('down');
+    while (!(await app.focused()).endsWith('Subtitles')) await app.press('left');
+    await app.press('ok');
+    await app.see('#player-menu .is-chosen');
+  };
+  await openSubtitles();
+  expect(await menuFocus()).toContain('Deutsch');
+  while (!(await menuFocus()).startsWith('Subtitle Sync')) await app.press('down');
+  await app.press('ok', 'right', 'right');
+  await app.see('+0.50 s');
+  const moved = await app.page.evaluate(
+    () => document.querySelector('video')?.textTracks[0]?.cues?.[8]?.startTime,
+  );
+  expect(moved).toBe(32.5);
+  await app.press('back');
+
+  await openSubtitles();
+  while (!(await menuFocus()).endsWith('Off')) await app.press('up');
+  await app.press('ok');
+  await expect.poll(async () => (await shownLines(app)).texts).toEqual([]);
+  await app.restart();
+  await play();
+  await openSubtitles();
+  expect(await menuFocus()).toContain('Off');
+  expect((await shownLines(app)).texts).toEqual([]);
+  expect(app.errors()).toEqual([]);
+});
+
+test('the lines of a live channel stay two seconds late, also when the viewer returns', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp({ stored: stored(provider.playlistUrl) });
+  await app.see('[data-live-group-key]');
+  const playback = await findPart(app, 'playChannel', 'stopPreview');
+  const tracks = await findPart(app, 'selectSubtitleTrack', 'setSubtitleOffset');
+  /** Each line names the time of day at which it was sent: what lies between that and its place in the stream? */
+  const nextLine = async () => {
+    const { texts: earlier } = await shownLines(app);
+    const isNew = ({ texts }: { texts: string[] }) => texts.length > 0 && texts[0] !== earlier[0];
+    await expect.poll(async () => isNew(await shownLines(app))).toBe(true);
+    const { texts, start } = await shownLines(app);
+    const [, hours, minutes, seconds] = /(\d+):(\d+):(\d+)/.exec(texts[0] ?? '') ?? [];
+    return start - (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds));
+  };
+  await playback('playChannel', 10);
+  await app.playing('full screen');
+  await tracks('selectSubtitleTrack', 1);
+  const onTime = await nextLine();
+  await tracks('setSubtitleOffset', 2);
+  for (let line = 0; line < 8; line++) expect((await nextLine()) - onTime).toBeCloseTo(2, 1);
+
+  await playback('playChannel', 0);
+  await app.playing('full screen');
+  expect((await shownLines(app)).texts).toEqual([]);
+  await playback('playChannel', 10);
+  await app.playing('full screen');
+  await nextLine();
+  const menu = await tracks('subtitleOffsetState');
+  expect(menu).toEqual({ available: true, label: '+2.00 s' });
+});
