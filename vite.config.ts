@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { defineConfig, type Plugin, transformWithOxc } from 'vite';
 
 /** Puts the appearance script into the head as inline text, so that it runs before the first paint. */
@@ -42,17 +42,23 @@ function licences(): Plugin {
     if (comment && /licen[cs]e/i.test(comment)) return comment.replaceAll(/^\/\/-*/gm, '').trim();
     return about.license ? `Licence: ${about.license}` : '';
   };
+  const { packages } = JSON.parse(read('package-lock.json')) as { packages: Record<string, LockedPackage> };
+  const shipped = Object.entries(packages).filter(
+    ([path, { dev, optional, devOptional }]) =>
+      path && !(path.replace('node_modules/', '') in LEFT_OUT) && !dev && !optional && !devOptional,
+  );
   return {
     name: 'licences',
     apply: 'build',
-    generateBundle() {
-      const { packages } = JSON.parse(read('package-lock.json')) as {
-        packages: Record<string, LockedPackage>;
-      };
-      const shipped = Object.entries(packages).filter(
-        ([path, { dev, optional, devOptional }]) =>
-          path && !(path.replace('node_modules/', '') in LEFT_OUT) && !dev && !optional && !devOptional,
+    configResolved({ logger }) {
+      const missing = shipped.find(([path]) => !existsSync(new URL(path, import.meta.url)));
+      if (!missing) return;
+      logger.error(
+        `The package ${missing[0].replace(/^.*node_modules\//, '')} is missing. Run "npm install" first.`,
       );
+      process.exit(1); // an error would bury the sentence under its stack
+    },
+    generateBundle() {
       const texts = shipped.map(([path, { version }]) => {
         const files = readdirSync(new URL(path, import.meta.url)).filter((name) =>
           /^(licen[cs]e|notice|copying)/i.test(name),

@@ -62,6 +62,7 @@ export async function openBrowserWindow(options: BrowserWindowOptions): Promise<
       `--user-data-dir=${profile}`,
       `--window-size=${PAGE_WIDTH},${PAGE_HEIGHT}`,
       '--class=orvu-iptv',
+      '--force-dark-mode', // the window is there before the page: white, it would light up the room
       '--test-type', // no bar that warns of the switches above
       '--no-first-run',
       '--no-default-browser-check',
@@ -72,7 +73,10 @@ export async function openBrowserWindow(options: BrowserWindowOptions): Promise<
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       `--app=${BROWSER_ORIGIN}${WINDOW_PATH}`,
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: { ...process.env, GTK_THEME: 'Adwaita:dark' }, // on Linux it colours the window until the browser draws
+    },
   );
   const closed = new Promise<void>((resolve) => {
     const end = () => {
