@@ -84,9 +84,10 @@ test('the live list opens once the channels are there, and the last channel play
   loads();
   StorageService.setAutoPlay(true);
   await createLoader().loadData({ boot: true });
-  const loaded = ['sections.showSectionTabs false', 'load', 'channelList.prepare'];
+  const inReach = ['sections.showSectionTabs false', 'tabBar.setShown true'];
+  const loaded = ['load', 'channelList.prepare'];
   const opened = ['sections.showSectionTabs false', 'views.showView channels'];
-  expect(seen()).toEqual([...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
+  expect(seen()).toEqual([...inReach, ...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
 });
 
 test('a start in the series of an account does not wait for the channels', async () => {

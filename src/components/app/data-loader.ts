@@ -111,7 +111,10 @@ export class DataLoader {
     }
     if (plan.fromWelcome) screens.welcome.showLoading();
     // A source that doesn't answer may take a minute: the settings, where it can be turned off, are in reach.
-    else sections.showSectionTabs(plan.hasXtream);
+    else {
+      sections.showSectionTabs(plan.hasXtream);
+      if (this.onLiveList) screens.tabBar.setShown(true);
+    }
     if (plan.opensEarly) sections.switchSection(plan.startSection);
 
     await channelStore.load(this.progressListener(plan));
