@@ -110,12 +110,10 @@ export class DataLoader {
       return;
     }
     if (plan.fromWelcome) screens.welcome.showLoading();
-    // A source that doesn't answer may take a minute: the settings, where it can be turned off, are in reach.
-    else {
-      sections.showSectionTabs(plan.hasXtream);
-      if (this.onLiveList) screens.tabBar.setShown(true);
-    }
+    else sections.showSectionTabs(plan.hasXtream);
     if (plan.opensEarly) sections.switchSection(plan.startSection);
+    // A source that doesn't answer may take a minute: the settings, where it can be turned off, are in reach.
+    else if (!plan.fromWelcome && this.onLiveList) screens.tabBar.setShown(true);
 
     await channelStore.load(this.progressListener(plan));
     if (plan.signal.aborted) return;
