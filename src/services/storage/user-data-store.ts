@@ -41,6 +41,8 @@ export class UserDataStore {
   private readonly queue = new TaskQueue();
   /** The last failed write that nobody was told of. */
   private pendingFailure: { error: unknown } | null = null;
+  /** Each begins a write at once that isn't stored yet; in the order of the changes. */
+  private readonly unstored = new Set<() => void>();
   /** The connection to the database that holds everything in memory. */
   private known: IDBDatabase | null = null;
 
@@ -48,7 +50,11 @@ export class UserDataStore {
     private readonly openDb: () => Promise<IDBDatabase | null>,
     /** Called when a record finds no room, before it is written once more. */
     private readonly makeRoom: () => Promise<void>,
-  ) {}
+  ) {
+    addEventListener('pagehide', () => {
+      for (const begin of this.unstored) begin();
+    });
+  }
 
   /** Completes when all queued writes have ended; fails once if one of them failed. */
   async awaitUserWrites(): Promise<void> {
@@ -119,8 +125,8 @@ export class UserDataStore {
   }
 
   /**
-   * Begins at once, not in its turn: the page may be closed the next moment, and the database keeps the order by
-   * itself. A write that is repeated stores what holds by then. A key both deleted and put ends up present. Should
+   * Begins at once where no other is under way: the page may end the next moment. Those of a held key wait for
+   * their turn, or for the page to be closed. The database keeps the order by itself. A write that is repeated stores what holds by then. A key both deleted and put ends up present. Should
    * the database have been lost and replaced by an empty one since the start, everything is written instead.
    */
   async writeUserRecords(
@@ -142,18 +148,25 @@ export class UserDataStore {
         for (const record of present) records.put(record);
       });
     const { known } = this;
-    let begun = known && write(known, puts);
-    begun?.catch(() => {}); // its turn tells
-    await this.enqueue(operation, async (db) => {
-      const first = begun;
-      begun = null;
-      if (first && db === known) return first;
+    let begun: Promise<void> | null = null;
+    const begin = () => {
+      begun ??= known && write(known, puts);
+      begun?.catch(() => {}); // its turn tells
+    };
+    if (this.unstored.size === 0) begin();
+    this.unstored.add(begin);
+    let isRepeated = false;
+    const storing = this.enqueue(operation, async (db) => {
+      if (!isRepeated && db === known) {
+        isRepeated = true;
+        begin();
+        return begun!;
+      }
       if (await this.isReplaced(db)) return this.rewrite(db, everything());
-      return write(
-        db,
-        everything()[store].filter(({ key }) => keys.has(key)),
-      );
+      const present = everything()[store].filter(({ key }) => keys.has(key));
+      return write(db, present);
     });
+    await storing.finally(() => this.unstored.delete(begin));
   }
 
   /** Replaces everything. */
