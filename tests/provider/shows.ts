@@ -20,10 +20,10 @@ const show = (title: string, category: string, minutes: number, ...episodes: str
 export const SHOWS: Record<Brand, Show[]> = {
   news: [
     show(
-      'Morning Briefing',
+      'The Briefing',
       'News',
       90,
-      'Everything that happened overnight, the front pages, and the weather for the way to work.',
+      'Everything that happened in the last hours, the front pages, and the roads to avoid.',
       'Rail strikes enter their second week. With the transport minister live in the studio.',
       'The new harbour opens today: our reporter walks the quay before the first ferry leaves.',
     ),
@@ -35,7 +35,7 @@ export const SHOWS: Record<Brand, Show[]> = {
       'Shipping, steel and a surprising quarter for the small banks.',
     ),
     show(
-      'The World at Noon',
+      'World Report',
       'News',
       60,
       'Correspondents in nine capitals on the stories that shape the day.',
@@ -70,7 +70,7 @@ export const SHOWS: Record<Brand, Show[]> = {
       'Forty years a lighthouse keeper: a life between two lamps.',
     ),
     show(
-      'Evening Edition',
+      'The Edition',
       'News',
       45,
       'The day in depth, with the pictures that everybody talks about.',
@@ -93,11 +93,11 @@ export const SHOWS: Record<Brand, Show[]> = {
   ],
   sport: [
     show(
-      'Breakfast Club',
+      'Goal Talk',
       'Sport',
       60,
-      'All goals from last night, and who is fit for the weekend.',
-      'Transfer talk with tea: three clubs want the same goalkeeper.',
+      'All goals of the last round, and who is fit for the next.',
+      'Transfer talk: three clubs want the same goalkeeper.',
     ),
     show(
       'Cycling: The Coastal Tour',
@@ -145,7 +145,7 @@ export const SHOWS: Record<Brand, Show[]> = {
       'The Final Whistle',
       'Sport',
       60,
-      'Goals, tables and arguments to end the day.',
+      'Goals, tables and arguments from every ground.',
       'Was it a penalty? Two former referees look again.',
     ),
   ],
@@ -450,12 +450,12 @@ export const SHOWS: Record<Brand, Show[]> = {
       'The dragon who was afraid of the dark.',
       'The night bus that stops at every dream.',
     ),
-    show('Sleep Well, Kite', 'Children', 360, 'The kite sleeps, the clouds go by, and somebody hums.'),
+    show('Kite in the Clouds', 'Children', 360, 'The kite drifts, the clouds go by, and somebody hums.'),
   ],
   music: [
-    show('Wake Up Slowly', 'Music', 120, 'Piano, vinyl and birdsong until ten.', 'Songs that begin quietly.'),
+    show('Slow Hours', 'Music', 120, 'Piano, vinyl and birdsong.', 'Songs that begin quietly.'),
     show(
-      'Unplugged at Nine',
+      'Unplugged',
       'Concert',
       60,
       'Ada Lindqvist plays her new songs in an empty swimming pool.',
@@ -483,7 +483,7 @@ export const SHOWS: Record<Brand, Show[]> = {
       'Saxophone summit: three generations, one standard.',
     ),
     show(
-      'Vinyl Evenings',
+      'Side by Side',
       'Music',
       60,
       'Side A only: records that nobody ever turned over.',
@@ -503,14 +503,14 @@ export const SHOWS: Record<Brand, Show[]> = {
 export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
   'news.de': [
     show(
-      'Früh am Morgen',
+      'Deutschland aktuell',
       'Nachrichten',
       120,
-      'Der Tag beginnt: Schlagzeilen, Verkehr und Wetter.',
+      'Schlagzeilen, Verkehr und Wetter.',
       'Live vom Wochenmarkt: Was kostet der Frühling?',
     ),
     show(
-      'Mittagsjournal',
+      'Das Journal',
       'Nachrichten',
       45,
       'Berichte und Gespräche aus dem In- und Ausland.',
@@ -524,7 +524,7 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
       'Die Nachtschicht: unterwegs mit denen, die die Stadt wach halten.',
       'Wem gehört der Wald?',
     ),
-    show('Nachrichten am Abend', 'Nachrichten', 30, 'Die wichtigsten Meldungen des Tages.'),
+    show('Die Nachrichten', 'Nachrichten', 30, 'Die wichtigsten Meldungen des Tages.'),
     show('Aus dem Plenarsaal', 'Politik', 240, 'Die Debatte in voller Länge.'),
   ],
   'nature.de': [
@@ -553,7 +553,7 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
   ],
   'science.de': [
     show(
-      'Wissen um acht',
+      'Wissen kompakt',
       'Wissen',
       45,
       'Warum schwimmt ein Schiff aus Beton?',
@@ -584,17 +584,17 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
       'Der zweite Durchgang von der großen Schanze.',
       'Qualifikation bei wechselndem Wind.',
     ),
-    show('Sport am Abend', 'Sport', 45, 'Alle Tore, alle Tabellen, alle Ausreden.'),
+    show('Sport kompakt', 'Sport', 45, 'Alle Tore, alle Tabellen, alle Ausreden.'),
   ],
   'news.fr': [
     show(
-      'Le Grand Matin',
+      'Le Grand Direct',
       'Informations',
       150,
-      'L’actualité de la nuit, la météo et la revue de presse.',
+      'L’actualité, la météo et la revue de presse.',
       'En direct du marché de gros, avant l’aube.',
     ),
-    show('Midi pile', 'Informations', 60, 'Les titres, les reportages et l’invité du jour.'),
+    show('Tour d’horizon', 'Informations', 60, 'Les titres, les reportages et l’invité du jour.'),
     show(
       'Grand format',
       'Reportage',
@@ -602,7 +602,7 @@ export const LOCAL_SHOWS: Partial<Record<`${Brand}.${string}`, Show[]>> = {
       'Sur la route du sel, entre deux marées.',
       'Les derniers gardiens de phare.',
     ),
-    show('Le Journal du soir', 'Informations', 45, 'Toute l’information de la journée.'),
+    show('Le Journal', 'Informations', 45, 'Toute l’information de la journée.'),
   ],
   'cinema.fr': [
     show(
