@@ -10,7 +10,7 @@ import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { StorageService } from '../../services/storage/storage-service';
 import { clearTitleCaches } from '../../services/tmdb/title-cache';
-import type { SettingsResult } from '../settings/settings-result';
+import type { SettingsResult } from '../settings/settings-view';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
 

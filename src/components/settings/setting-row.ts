@@ -1,5 +1,6 @@
 /** A row of the settings page, and a setting's row from its description. */
 
+import { THEMES, type Theme } from '../../config/appearance';
 import { translate } from '../../i18n/translate';
 import type { Setting, SettingRow } from '../../services/storage/settings/setting';
 import { SETTINGS } from '../../services/storage/settings/settings';
@@ -13,7 +14,6 @@ import {
   toggleGroupMarkup,
 } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
-import { themeGridMarkup } from './theme-swatch';
 
 /** Settings that have a row, in the order of the page. */
 export const PAGE_SETTINGS = (Object.values(SETTINGS) as Setting<unknown>[]).filter(({ row }) => row);
@@ -89,4 +89,27 @@ function settingControl<T>({ choices, row }: Setting<T>, value: T, name: string)
 
 function choiceId(value: unknown): string {
   return typeof value === 'boolean' ? (value ? 'on' : 'off') : String(value);
+}
+
+/** Each theme with a small picture of the application in its colours. */
+function themeGridMarkup(id: string, selectedId: string): SafeMarkup {
+  const swatches = THEMES.map((theme) => themeSwatchMarkup(theme, selectedId));
+  return html`<div class="theme-grid" id="${id}">${swatches}</div>`;
+}
+
+function themeSwatchMarkup({ id, name }: Theme, selectedId: string): SafeMarkup {
+  const isSelected = id === selectedId;
+  return html`<button type="button" class="theme-swatch ${isSelected ? 'active' : ''}" data-theme-id="${id}"
+    data-value="${id}" data-focusable aria-pressed="${isSelected}" aria-label="${name} theme">
+    <span class="theme-preview" data-theme="${id}" aria-hidden="true">
+      <span class="theme-preview-tabs"><b>${translate('nav.live')}</b><i>${translate('nav.movies')}</i><i>${translate(
+        'nav.series',
+      )}</i></span>
+      <span class="theme-preview-tiles"><b>ch1</b><i>ch2</i><i>ch3</i></span>
+      <span class="theme-preview-row">${translate('settings.previewChannelOne')}</span>
+      <span class="theme-preview-row is-muted">${translate('settings.previewChannelTwo')}</span>
+      <span class="theme-preview-foot">${translate('settings.previewEpgNow')}<i></i><i></i><i></i></span>
+    </span>
+    <span class="theme-name">${name}</span>
+  </button>`;
 }

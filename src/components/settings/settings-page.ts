@@ -1,5 +1,6 @@
 /** What the settings page consists of: nine categories in one column. */
 
+import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { regionLabel } from '../../services/channels/group-label';
@@ -11,9 +12,11 @@ import { APPEARANCE_SETTINGS } from '../../services/storage/settings/appearance-
 import { SOURCE_SETTINGS } from '../../services/storage/settings/source-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
-import { aboutMarkup } from './about';
 import { type CategoryId, categoryRailMarkup, SETTINGS_CATEGORIES } from './category-rail';
 import { buttonMarkup, groupMarkup, rowMarkup, settingRow, settingRows } from './setting-row';
+
+const TMDB_ATTRIBUTION =
+  'This application uses TMDB and the TMDB APIs but is not endorsed, certified, or otherwise approved by TMDB.';
 
 /** The pieces that more belongs to than a row: each draws itself from what is stored. */
 export type PagePieces = Record<
@@ -38,7 +41,7 @@ export function settingsPageMarkup(pieces: PagePieces): SafeMarkup {
       pieces.tools.markup(),
       pieces.advanced.markup(),
     ],
-    about: aboutMarkup,
+    about: aboutCategory,
   };
   const blocks = SETTINGS_CATEGORIES.map(
     ({
@@ -150,4 +153,20 @@ function audioLanguagesRow(): SafeMarkup {
     { title: translate('settings.audioLanguages'), hint: translate('settings.audioLanguagesHint') },
     buttonMarkup('audio-languages', audioLanguagesSummary()),
   );
+}
+
+/** What the application is, and whose work is in it. */
+function aboutCategory(): SafeMarkup {
+  const lines = [
+    TMDB_ATTRIBUTION,
+    translate('settings.aboutSubtitles'),
+    translate('settings.aboutBasedOn'),
+    translate('settings.aboutWelcome'),
+    translate('settings.aboutPrivacy'),
+    translate('settings.aboutSupport'),
+  ];
+  return groupMarkup(html`<div class="settings-about">
+    <p class="settings-about-name">${CONFIG.APP_NAME}<span> v${CONFIG.VERSION}</span></p>
+    ${lines.map((line) => html`<p>${line}</p>`)}
+  </div>`);
 }

@@ -9,8 +9,7 @@ import type { EpgSource } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
-import type { SettingsResult } from './settings-result';
-import { SettingsView } from './settings-view';
+import { type SettingsResult, SettingsView } from './settings-view';
 
 const ACCOUNT: PlaylistSource = {
   id: 'a',

@@ -32,10 +32,15 @@ import { PageMovement } from './page-movement';
 import { ParentalSettings } from './parental';
 import { saveSettings, saveShowHidden } from './save-settings';
 import { audioLanguagesSummary, countriesSummary, remindersLabel, settingsPageMarkup } from './settings-page';
-import type { SettingsResult } from './settings-result';
 import { SourceEditor } from './source-editor';
 import { SubtitleSlots } from './subtitle-slots';
 import { DataTools } from './tools';
+
+/**
+ * How much of the system must follow when the page is left: nothing, the new preferences, the sources and guides, a
+ * start from nothing, or the channel editor.
+ */
+export type SettingsResult = 'cancel' | 'apply' | 'reload' | 'reset' | 'edit-channels';
 
 export interface SettingsHandlers {
   /** The page is left, or something that it changed at once wants the application to follow. */
