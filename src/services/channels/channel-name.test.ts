@@ -22,6 +22,8 @@ test.each([
   ['|UK| BBC ONE HD', '', 'BBC ONE', 'uk:bbcone', 'HD'],
   ['TV | Sport', '', 'TV Sport', 'tvsport', 'Default'],
   ['UK:', '', 'UK:', 'uk:uk', 'UK'],
+  ['STVR :24', '', 'STVR :24', 'stvr24', 'Default'],
+  ['UK : BBC One', '', 'BBC One', 'uk:bbcone', 'UK'],
   ['Class Press', '', 'Class Press', 'classpress', 'Default'],
 ])('%s in "%s" is %s', (name, group, displayName, groupKey, versionLabel) => {
   expect(parseChannelName(name, group)).toMatchObject({ displayName, groupKey, versionLabel });

@@ -31,7 +31,11 @@ const CHANNEL_QUALITY_TAGS = new Set(
   ).split(' '),
 );
 
-const NAME_PREFIX = /^([A-Za-z0-9+]{1,12})\s*:\s*/;
+/** Quality words that are also a part of names, as in "Rai Premium". */
+const NAME_WORDS = new Set(['PLUS', 'PREMIUM', 'PLAY', 'LIVE']);
+
+/** As in "UK: BBC One" and "UK : BBC One"; the colon of "STVR :24" belongs to the name. */
+const NAME_PREFIX = /^([A-Za-z0-9+]{1,12})(?::|\s+:\s)\s*/;
 /** As in "UK| BBC One" and "|UK| BBC One"; only for country codes. */
 const BAR_PREFIX = /^\s*\|?\s*([A-Za-z]{2,3})\s*\|\s*/;
 /** What public lists say about a stream, and not about the station: in brackets, or by circled letters. */
@@ -64,11 +68,12 @@ export function isSeparatorName(name: string): boolean {
   );
 }
 
-export function parseChannelName(name: string, group = ''): ChannelNameParts {
+/** @param areNamed words such as "Premium" belong to the station's name here */
+export function parseChannelName(name: string, group = '', areNamed = false): ChannelNameParts {
   const { prefixName, body, text } = splitPrefix(name);
   const sizes: string[] = [];
   const words = tokenizeChannelName(/[[(Ⓐ-ⓩ]/.test(body) ? takeNotes(body, sizes) : body);
-  const version = [...takeVersionWords(words), ...sizes].join(' ');
+  const version = [...takeVersionWords(words, areNamed), ...sizes].join(' ');
   const displayName = joinCallSigns(words);
   const keywords = channelKeywords(words);
   const fallbackName = text || name.trim();
@@ -123,6 +128,11 @@ function plainLetters(text: string): string {
     .replace(/[^\p{L}\p{M}\p{N}]\p{M}*|^\p{M}+/gu, '');
 }
 
+/** True when the label of a version has a word that may be a part of the station's name instead. */
+export function hasNameWord(label: string): boolean {
+  return /PL|PR|LI/.test(label) && label.split(' ').some((word) => NAME_WORDS.has(word));
+}
+
 function isChannelQualityTag(word: string): boolean {
   return CHANNEL_QUALITY_TAGS.has(word.toUpperCase()) || /^(?:[0-9]{3,4}p|(?:[0-9]{2,3})?fps)$/i.test(word);
 }
@@ -138,17 +148,18 @@ function tokenizeChannelName(text: string): string[] {
 }
 
 /** Removes the quality words at the end of a name and returns them. The first word is never one of them. */
-function takeVersionWords(words: string[]): string[] {
+function takeVersionWords(words: string[], areNamed: boolean): string[] {
   // "50 fps" is quality as a whole.
+  const isTag = (word: string) =>
+    isChannelQualityTag(word) && !(areNamed && NAME_WORDS.has(word.toUpperCase()));
   const isQuality = (at: number) =>
-    isChannelQualityTag(words[at]!) ||
-    (/^[0-9]{2,3}$/.test(words[at]!) && /^fps$/i.test(words[at + 1] ?? ''));
+    isTag(words[at]!) || (/^[0-9]{2,3}$/.test(words[at]!) && /^fps$/i.test(words[at + 1] ?? ''));
   const isNumber = (at: number) => SHORT_NUMBER.test(words[at]!) && !isQuality(at);
 
   let start = words.length;
   while (start > 1 && (isQuality(start - 1) || isNumber(start - 1) || words[start - 1] === '&')) start--;
   while (start < words.length && isNumber(start)) start++; // the number of "Sky Sports 1 HD" is its name's
-  const hasQuality = words.slice(start).some(isChannelQualityTag);
+  const hasQuality = words.slice(start).some(isTag);
   if (!hasQuality) return [];
   return words
     .splice(start)

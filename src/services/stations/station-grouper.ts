@@ -10,6 +10,7 @@ import { type Channel, providerGroup, UNCATEGORIZED_GROUP } from '../playlist/ch
 import { createRecordMemo } from '../playlist/record-memo';
 import { streamKey } from '../sources/stream-keys';
 import { foldAbbreviatedStations } from './abbreviated-names';
+import { separateNamedStations } from './named-stations';
 import { choosePrimaryVersion, disambiguateVersionLabels, versionChoices } from './version-labels';
 
 /** One of the copies in which a provider lists a station. */
@@ -110,7 +111,8 @@ export class ChannelVersionGrouper {
         this.addIdleFeed(idle, channel, category);
       } else if (this.addVersion(regular, channel, parts, category)) stationWords.push(parts.keyWords);
     }
-    const stations = yield* foldAbbreviatedStations([...regular.values()], stationWords, COUNTING_BATCH);
+    const folded = yield* foldAbbreviatedStations([...regular.values()], stationWords, COUNTING_BATCH);
+    const stations = yield* separateNamedStations(folded, COUNTING_BATCH);
     this.stations = [...stations, ...idle.values()];
     const choices = versionChoices(this.readPreferred());
     for (let i = 0; i < this.stations.length; i++) {

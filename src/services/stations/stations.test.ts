@@ -113,6 +113,31 @@ test.each([
   expect(outline(channels)).toEqual(stations);
 });
 
+test('"Plus" and "Premium" make another station where the guide says so', () => {
+  const channels = channelList([
+    ...['> Rai 4K', '> Rai Premium HD', '> Rai Premium', '> EBS Plus 1', '> EBS Plus 2', '> One HD'],
+    ...['> One Premium', '> Two HD', '> Two Plus', '> JOJPlay', '> JOJ', '> JOJ Play'],
+  ]);
+  const ids = ['rai4k', 'premium', '', 'ebs1', 'ebs2', 'one', 'one', '', 'two', 'play', 'joj', 'play'];
+  channels.forEach((channel, i) => {
+    channel.id = ids[i]!;
+  });
+  const stations = stationsOf(channels);
+  expect(
+    stations.map(({ displayName, versions }) => [displayName, ...versions.map(({ label }) => label)]),
+  ).toEqual([
+    ['Rai', '4K'],
+    ['Rai Premium', 'HD', 'Default'],
+    ['EBS Plus 1', 'Default'],
+    ['EBS Plus 2', 'Default'],
+    ['One', 'HD', 'PREMIUM'],
+    ['Two', 'HD', 'PLUS'],
+    ['JOJPlay', 'Default', 'Default 2'],
+    ['JOJ', 'Default'],
+  ]);
+  expect(new Set(stations.map(({ key }) => key)).size).toBe(stations.length);
+});
+
 test('a station in the groups of two countries is one when its guide says so', () => {
   const channels = channelList(['France > Arte', 'Germany > Arte', 'Austria > Arte']);
   channels.forEach((channel, i) => {
