@@ -28,6 +28,34 @@ export function moveKey(keys: readonly string[], key: string, target: string, af
 }
 
 /**
+ * The order to store after such a move. What isn't listed at the moment, such as the channels of a source that is off,
+ * keeps its place behind the neighbour that it had.
+ */
+export function movedOrder(
+  former: readonly string[],
+  keys: readonly string[],
+  key: string,
+  target: string,
+  after: boolean,
+): string[] {
+  const listed = new Set(keys);
+  const unlisted = new Map<string, string[]>();
+  let neighbour = '';
+  for (const other of former) {
+    if (listed.has(other)) {
+      if (other !== key) neighbour = other;
+    } else {
+      const followers = unlisted.get(neighbour);
+      if (followers) followers.push(other);
+      else unlisted.set(neighbour, [other]);
+    }
+  }
+  const order = moveKey(keys, key, target, after);
+  if (!unlisted.size) return order;
+  return [...(unlisted.get('') ?? []), ...order.flatMap((other) => [other, ...(unlisted.get(other) ?? [])])];
+}
+
+/**
  * The channels to show, in the viewer's order. Writes shown name and group into the given channels, starting
  * from what the provider gave, so that it may run any number of times over the same ones.
  */

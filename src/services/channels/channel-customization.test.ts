@@ -97,3 +97,13 @@ test('moves a key next to another', () => {
   expect(moveKey(keys, 'c', 'a', false)).toEqual(['c', 'a', 'b']);
   expect(moveKey(keys, 'a', 'x', true)).toEqual(keys);
 });
+
+test('moving something leaves the order of what is not listed at the moment', () => {
+  const custom = new ChannelCustomization();
+  custom.moveChannel(['a', 'b', 'of', 'off'], 'off', 'of', false);
+  custom.moveChannel(['a', 'b'], 'b', 'a', false);
+  expect(custom.record.order).toEqual(['b', 'a', 'off', 'of']);
+  custom.moveGroup(['A', 'Locked', 'B'], 'B', 'A', false);
+  custom.moveGroup(['B', 'A'], 'A', 'B', false);
+  expect(custom.record.groupOrder).toEqual(['A', 'B', 'Locked']);
+});

@@ -4,7 +4,7 @@ import { parentalLock } from '../parental/parental-lock';
 import { type Channel, sourceGroupId } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
-import { applyCustomization, displayGroupKey, moveKey } from './apply-customization';
+import { applyCustomization, displayGroupKey, movedOrder } from './apply-customization';
 import {
   type ChannelCustomizationRecord,
   type ChannelOverride,
@@ -99,7 +99,7 @@ export class ChannelCustomization {
   moveChannel(keys: readonly string[], key: string, target: string, after: boolean, groupId = ''): void {
     if (!key) return;
     const { record } = this;
-    record.order = moveKey(keys, key, target, after);
+    record.order = movedOrder(record.order, keys, key, target, after);
     if (groupId && keys.includes(target) && !this.isArranged(groupId)) {
       record.arrangedGroups = [...(record.arrangedGroups ?? []), groupId];
     }
@@ -174,7 +174,8 @@ export class ChannelCustomization {
   }
 
   moveGroup(keys: readonly string[], key: string, target: string, after: boolean): void {
-    this.record.groupOrder = moveKey(keys, key, target, after);
+    const { record } = this;
+    record.groupOrder = movedOrder(record.groupOrder, keys, key, target, after);
     this.groupPositions = null;
     this.persist();
   }
