@@ -1,15 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
-import type { XtreamClient } from '../../services/xtream/xtream-client';
+import type { XtreamAccountInfo } from '../../services/xtream/xtream-records';
 import { WelcomeScreen } from './welcome-screen';
 
-type Account = Awaited<ReturnType<XtreamClient['getAccountInfo']>>;
+const { askForAccount } = vi.hoisted(() => ({ askForAccount: vi.fn<() => Promise<unknown>>() }));
+vi.mock('../../services/xtream/xtream-client', () => ({ askForAccount }));
 
-const { getAccountInfo } = vi.hoisted(() => ({ getAccountInfo: vi.fn<() => Promise<unknown>>() }));
-vi.mock('../../services/xtream/xtream-client', () => ({
-  createXtreamClient: () => ({ getAccountInfo }),
-  forgetXtreamRefusal: () => {},
-}));
+type Account = XtreamAccountInfo | null;
 
 const GOOD = { auth: true, status: 'Active' } as Account;
 const ENDED = { auth: true, status: 'Expired' } as Account;
@@ -63,7 +60,7 @@ function enterLogin(): void {
 }
 
 test('a login that the provider knows is handed over, the password as it was typed', async () => {
-  getAccountInfo.mockResolvedValue(GOOD);
+  askForAccount.mockResolvedValue(GOOD);
   enterLogin();
   click('submit');
   await vi.waitFor(() => expect(added).toHaveLength(1));
@@ -79,7 +76,7 @@ test.each([
   ['an ended subscription', ENDED, 'This subscription has ended. Your provider can renew it.', true],
   ['a ban', BANNED, 'Your provider has blocked this account. Only they can open it again.', true],
 ])('after %s the viewer reads why', async (_, account, text, canUseAnyway) => {
-  getAccountInfo.mockResolvedValue(account);
+  askForAccount.mockResolvedValue(account);
   enterLogin();
   click('submit');
   await vi.waitFor(() => expect(find('.welcome-status')?.textContent).toBe(text));
@@ -94,7 +91,7 @@ test.each<[string, () => void]>([
   ['a closed screen', () => screen.hide()],
 ])('the answer to a login check finds %s and changes nothing', async (_, leave) => {
   let answer = (_account: Account) => {};
-  getAccountInfo.mockReturnValue(
+  askForAccount.mockReturnValue(
     new Promise((resolve) => {
       answer = resolve;
     }),

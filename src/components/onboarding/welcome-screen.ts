@@ -9,7 +9,7 @@ import { mergePushedSource } from '../../services/sources/merge-pushed-source';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
-import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
+import { askForAccount } from '../../services/xtream/xtream-client';
 import { accountProblem } from '../../services/xtream/xtream-records';
 import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
 import { bindFormKeys, openField } from '../toolkit/form-keys';
@@ -214,10 +214,7 @@ export class WelcomeScreen {
     const check = new AbortController();
     this.check = check;
     this.setStatus('busy', translate('settings.checking'));
-    forgetXtreamRefusal(login);
-    const account = await createXtreamClient(login)
-      .getAccountInfo(check.signal)
-      .catch(() => null);
+    const account = await askForAccount(login, check.signal);
     if (check.signal.aborted) return false;
     this.check = null;
     const problem = account?.auth ? accountProblem(account, Date.now()) : null;

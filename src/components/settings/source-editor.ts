@@ -10,7 +10,7 @@ import {
   sourceDisplayName,
 } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import { createXtreamClient, forgetXtreamRefusal } from '../../services/xtream/xtream-client';
+import { askForAccount } from '../../services/xtream/xtream-client';
 import { accountProblem, type XtreamAccountInfo } from '../../services/xtream/xtream-records';
 import { query, queryAll } from '../toolkit/elements';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -224,10 +224,7 @@ async function checkLink(card: HTMLElement, signal: AbortSignal): Promise<Status
 async function checkAccount(card: HTMLElement, signal: AbortSignal): Promise<StatusText> {
   const login = cardCredentials(card);
   if (!login) return { text: translate('settings.enterCredentials'), kind: 'err' };
-  forgetXtreamRefusal(login);
-  const account = await createXtreamClient(login)
-    .getAccountInfo(signal)
-    .catch(() => null);
+  const account = await askForAccount(login, signal);
   if (signal.aborted) return { text: '', kind: '' };
   if (!account) {
     log.warn(

@@ -149,9 +149,15 @@ export function createXtreamClient(credentials: XtreamCredentials, accountId = '
   };
 }
 
-/** Before a login that was typed anew is checked: the provider may have refused the one before. */
-export function forgetXtreamRefusal(credentials: XtreamCredentials): void {
+/** Checks a login that was typed anew, even if the provider has refused the one before; null without an answer. */
+export function askForAccount(
+  credentials: XtreamCredentials,
+  signal: AbortSignal,
+): Promise<XtreamAccountInfo | null> {
   xtreamGate.resume(hostOf(xtreamApiUrl(credentials)));
+  return createXtreamClient(credentials)
+    .getAccountInfo(signal)
+    .catch(() => null);
 }
 
 function hostOf(url: string): string {
