@@ -36,6 +36,8 @@ import {
 const MINUTE = 60_000;
 /** A 68 px row and a gap. */
 const ROW_STRIDE = 72;
+/** Moves that follow each other faster than this don't glide: a held key would only drag the picture behind it. */
+const GLIDE_GAP_MS = 200;
 /** At the bottom, rows run out under the edge. */
 export const ROWS_FADE = 48;
 
@@ -48,6 +50,8 @@ export class TimelineGrid {
   /** Drawn positions count from here, so that a moving window only shifts them. */
   origin = 0;
   private drawnStart = 0;
+  private slidAt = 0;
+  private isHeld = false;
 
   constructor(
     private readonly container: HTMLElement,
@@ -90,7 +94,7 @@ export class TimelineGrid {
 
   markup(): SafeMarkup {
     const { model, tlStart } = this;
-    const isGliding = this.canGlide();
+    const isGliding = this.canGlide() && !this.isHeld;
     this.drawnStart = tlStart;
     const message = model.selection.isSearching ? '' : translate('channel.empty');
     return html`<div class="epg-tl-grid ${isGliding ? 'epg-tl-gliding' : ''}" data-key="epg-tl-grid">
@@ -109,7 +113,10 @@ export class TimelineGrid {
     const { from, to } = renderRange(tlStart);
     const earlier = Math.min(tlStart, this.drawnStart);
     this.drawnStart = tlStart;
-    ruler.parentElement!.classList.add('epg-tl-gliding');
+    const now = performance.now();
+    this.isHeld = now - this.slidAt < GLIDE_GAP_MS;
+    this.slidAt = now;
+    ruler.parentElement!.classList.toggle('epg-tl-gliding', !this.isHeld);
     morph(ruler, this.rulerMarkup());
     for (const row of queryAll('.epg-tl-row', container)) this.slideRow(row, from, to, earlier);
     return true;
