@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { channelXml } from './guide-test-kit';
 import type { GuideData } from './guide-types';
-import { parseXmltvDate, XMLTVParser, type XMLTVParserOptions } from './xmltv-parser';
+import { parseXmltvDate } from './xmltv-date';
+import { XMLTVParser, type XMLTVParserOptions } from './xmltv-parser';
 
 const NOW = Date.parse('2026-03-01T12:00Z');
 const HOUR = 3_600_000;
