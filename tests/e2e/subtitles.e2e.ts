@@ -99,7 +99,9 @@ test('the lines of a live channel stay two seconds late, also when the viewer re
   expect((await shownLines(app)).texts).toEqual([]);
   await playback('playChannel', 10);
   await app.playing('full screen');
-  await nextLine();
-  const menu = await tracks('subtitleOffsetState');
-  expect(menu).toEqual({ available: true, label: '+2.00 s' });
+  expect(await tracks('subtitleOffsetState')).toEqual({ available: true, label: '+2.00 s' });
+  const late = await nextLine();
+  await tracks('setSubtitleOffset', 0);
+  await nextLine(); // may have begun before
+  expect(late - (await nextLine())).toBeCloseTo(2, 1);
 });

@@ -8,11 +8,9 @@ import { createLogger } from '../log/logger';
 import { fetchWithTimeout } from '../net/fetch-text';
 import type { DashTextSegment, DashTextSource, ManifestSubtitle } from '../tracks/manifest-tracks';
 import { parseMpd } from '../tracks/mpd-reader';
-import { CueTrack } from './cue-track';
-import { pickRendition, type SubtitleChoice } from './hls-subs';
+import { PolledSubtitles, pickRendition, type SubtitleChoice } from './polled-subtitles';
 import { parseWebVtt } from './subtitle-text';
 
-const REFRESH_MS = 2000;
 const PRUNE_SECONDS = 30;
 const LATE_SECONDS = 4;
 const EDGE_MARGIN_SECONDS = 5;
@@ -21,18 +19,19 @@ const AHEAD_SECONDS = 15;
 
 const log = createLogger('DashSubs');
 
-export class DashSubs {
-  private readonly cueTrack = new CueTrack();
-  private polling = new AbortController();
-
+export class DashSubs extends PolledSubtitles {
   /** Settles when the first lines are there. Never fails. */
   async start(video: HTMLVideoElement, manifestUrl: string, choice: SubtitleChoice): Promise<void> {
     this.stop();
     const { signal } = this.polling;
     const seen = new Set<string>();
     const refresh = async () => {
-      const rendition = await loadRendition(video, manifestUrl, choice, signal);
-      if (rendition?.dash) await this.addSegments(video, rendition.dash, seen, signal);
+      try {
+        const rendition = await loadRendition(video, manifestUrl, choice, signal);
+        if (rendition?.dash) await this.addSegments(video, rendition.dash, seen, signal);
+      } catch (error) {
+        if (!signal.aborted) log.debug('subtitles refresh failed:', error);
+      }
     };
     try {
       const rendition = await loadRendition(video, manifestUrl, choice, signal);
@@ -40,30 +39,10 @@ export class DashSubs {
       this.cueTrack.attach(video, translate('player.subtitles'), rendition.lang);
       log.info('subtitles on:', rendition.name || rendition.lang);
       await this.addSegments(video, rendition.dash, seen, signal);
-      if (signal.aborted) return;
-      const timer = setInterval(() => {
-        refresh().catch((error) => {
-          if (!signal.aborted) log.debug('subtitles refresh failed:', error);
-        });
-      }, REFRESH_MS);
-      signal.addEventListener('abort', () => clearInterval(timer));
+      this.repeat(refresh, signal);
     } catch (error) {
       if (!signal.aborted) log.warn('subtitles start failed:', error);
     }
-  }
-
-  stop(): void {
-    this.polling.abort();
-    this.polling = new AbortController();
-    this.cueTrack.disable();
-  }
-
-  setOffset(seconds: number): void {
-    this.cueTrack.setOffset(seconds);
-  }
-
-  owns(track: TextTrack): boolean {
-    return this.cueTrack.owns(track);
   }
 
   private async addSegments(

@@ -8,13 +8,8 @@ import { createLogger } from '../log/logger';
 import { fetchWithTimeout } from '../net/fetch-text';
 import { firstVariantUri, hlsSubtitleRenditions } from '../tracks/hls-master';
 import type { ManifestSubtitle } from '../tracks/manifest-tracks';
-import { CueTrack } from './cue-track';
+import { PolledSubtitles, pickRendition, type SubtitleChoice } from './polled-subtitles';
 import { parseWebVtt, type SubtitleCue } from './subtitle-text';
-
-export interface SubtitleChoice {
-  name: string;
-  lang: string;
-}
 
 /** What is known of the rendition already, so that the master needn't be read again. */
 export interface HlsSubtitleHint {
@@ -52,7 +47,6 @@ interface Session {
 
 type TimedCue = Pick<VTTCue, 'startTime' | 'endTime' | 'text'>;
 
-const REFRESH_MS = 2000;
 const SEGMENT_WINDOW = 15;
 const LATE_SECONDS = 4;
 const WINDOW_SECONDS = 30;
@@ -65,10 +59,7 @@ const BASE_JUMP_SECONDS = 60;
 
 const log = createLogger('HlsSubs');
 
-export class HlsSubs {
-  private readonly cueTrack = new CueTrack();
-  private polling = new AbortController();
-
+export class HlsSubs extends PolledSubtitles {
   /** Settles after the first look. Never fails. */
   async start(
     video: HTMLVideoElement,
@@ -98,26 +89,10 @@ export class HlsSubs {
       this.cueTrack.attach(video, translate('player.subtitles'), rendition.lang || choice?.lang || 'und');
       log.info('subtitles on:', choice?.name || choice?.lang, '| playlist', rendition.subtitleUrl);
       await this.refresh(session, signal);
-      if (signal.aborted) return;
-      const timer = setInterval(() => void this.refresh(session, signal), REFRESH_MS);
-      signal.addEventListener('abort', () => clearInterval(timer));
+      this.repeat(() => this.refresh(session, signal), signal);
     } catch (error) {
       if (!signal.aborted) log.warn('subtitles start failed:', error);
     }
-  }
-
-  stop(): void {
-    this.polling.abort();
-    this.polling = new AbortController();
-    this.cueTrack.disable();
-  }
-
-  setOffset(seconds: number): void {
-    this.cueTrack.setOffset(seconds);
-  }
-
-  owns(track: TextTrack): boolean {
-    return this.cueTrack.owns(track);
   }
 
   private async refresh(session: Session, signal: AbortSignal): Promise<void> {
@@ -184,20 +159,6 @@ export function pickHlsSubtitleRendition(
   return pickRendition(
     hlsSubtitleRenditions(master).filter(({ uri }) => uri),
     choice,
-  );
-}
-
-export function pickRendition<T extends Pick<ManifestSubtitle, 'name' | 'lang' | 'isDefault'>>(
-  renditions: readonly T[],
-  choice: SubtitleChoice | null,
-): T | undefined {
-  const isSame = (wanted: string | undefined, text: string) =>
-    !!wanted && wanted.toLowerCase() === text.toLowerCase();
-  return (
-    renditions.find(({ name }) => isSame(choice?.name, name)) ??
-    renditions.find(({ lang }) => isSame(choice?.lang, lang)) ??
-    renditions.find(({ isDefault }) => isDefault) ??
-    renditions[0]
   );
 }
 
@@ -326,5 +287,7 @@ function mediaTime({ media, wall }: Anchor, at: number): number {
 /** The text and the address it finally came from. */
 async function load(url: string, signal: AbortSignal): Promise<{ text: string; url: string }> {
   const response = await fetchWithTimeout(url, { signal });
-  return { text: await response.text(), url: response.url || url };
+  const text = await response.text();
+  signal.throwIfAborted(); // its end may have come with the last bytes
+  return { text, url: response.url || url };
 }

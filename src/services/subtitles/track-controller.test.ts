@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { provider } from '../../../tests/provider/in-pages';
+import { writeSubtitleCache } from '../cache/category-caches';
 import type { VodPlayback } from '../catalog/vod-playback';
 import { newChannel } from '../playlist/channel';
 import { StorageService } from '../storage/storage-service';
@@ -78,4 +80,41 @@ test('the viewer’s choice is remembered, a choice that is not there is not', (
     { off: true, name: '', lang: '' },
   ]);
   expect(chosen.subtitle).toBe(-1);
+});
+
+test('what was read out of a copy earlier shows by itself, unless the viewer has chosen another file', async () => {
+  vi.spyOn(StorageService, 'getSubtitlePref').mockReturnValue(null);
+  vi.spyOn(StorageService, 'getSubtitleLanguagePriority').mockReturnValue(['de']);
+  const text = '1\n00:00:01,000 --> 00:00:02,000\nHallo';
+  const stored = { text, format: 'srt', lang: 'de', name: 'de', source: 'Copy 2' };
+  await writeSubtitleCache('mkv:tmdb:603:de', JSON.stringify(stored));
+  const file = { id: '1', name: 'Mine', lang: 'fr', url: `${provider}/subtitles/english.srt` };
+  const item = {
+    ...german,
+    originalLanguage: 'en',
+    searchMeta: { tmdbId: 603 },
+    subtitles: [file],
+  } as VodPlayback;
+  const video = document.createElement('video');
+  const played = { getVideoElement: () => video, getChannel: () => null, getVod: () => item };
+  const idle = { isMseActive: () => false, mseAudioOptions: () => [], mseSubtitleOptions: () => [] };
+  const engine = { ...idle, setMseAudioTrack: () => false, setMseSubtitleTrack: () => false };
+  const tracks = new TrackController(engine, played, { onMessage() {}, onChange() {} });
+  const listed = () => tracks.getSubtitleTracks().map(({ lang, active }) => [lang, active]);
+
+  tracks.attachVod(item);
+  expect(await tracks.embeddedLookup).toBe(true);
+  expect(listed()).toEqual([
+    ['fr', false],
+    ['de', true],
+  ]);
+  tracks.resetForLoad();
+  expect(listed()).toEqual([]);
+  tracks.attachVod(item);
+  tracks.selectSubtitleTrack(2000);
+  await tracks.embeddedLookup;
+  expect(listed()).toEqual([
+    ['fr', true],
+    ['de', false],
+  ]);
 });

@@ -1,0 +1,53 @@
+/** Subtitles of a live stream that are asked for again and again while it plays. */
+
+import type { ManifestSubtitle } from '../tracks/manifest-tracks';
+import { CueTrack } from './cue-track';
+
+/** What the viewer chose, as the manifest names it. */
+export interface SubtitleChoice {
+  name: string;
+  lang: string;
+}
+
+const REFRESH_MS = 2000;
+
+export abstract class PolledSubtitles {
+  protected readonly cueTrack = new CueTrack();
+  /** Ends with the present stream. */
+  protected polling = new AbortController();
+
+  stop(): void {
+    this.polling.abort();
+    this.polling = new AbortController();
+    this.cueTrack.disable();
+  }
+
+  setOffset(seconds: number): void {
+    this.cueTrack.setOffset(seconds);
+  }
+
+  owns(track: TextTrack): boolean {
+    return this.cueTrack.owns(track);
+  }
+
+  protected repeat(refresh: () => Promise<void>, signal: AbortSignal): void {
+    if (signal.aborted) return;
+    const timer = setInterval(() => void refresh(), REFRESH_MS);
+    signal.addEventListener('abort', () => clearInterval(timer));
+  }
+}
+
+/** By name, then by language, then the default one, then the first. */
+export function pickRendition<T extends Pick<ManifestSubtitle, 'name' | 'lang' | 'isDefault'>>(
+  renditions: readonly T[],
+  choice: SubtitleChoice | null,
+): T | undefined {
+  const isSame = (wanted: string | undefined, text: string) =>
+    !!wanted && wanted.toLowerCase() === text.toLowerCase();
+  return (
+    renditions.find(({ name }) => isSame(choice?.name, name)) ??
+    renditions.find(({ lang }) => isSame(choice?.lang, lang)) ??
+    renditions.find(({ isDefault }) => isDefault) ??
+    renditions[0]
+  );
+}
