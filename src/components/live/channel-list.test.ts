@@ -126,6 +126,18 @@ test('the first OK previews, the second enlarges, and a version is asked for onc
   expect(list.handleBack()).toBe(false);
 });
 
+test('a channel without a picture says why in its place, and is not marked as playing', async () => {
+  await showChannels('UK > One HD', 'UK > Two HD');
+  await open();
+  await press('select');
+  list.setPlaying(0, null, 'Refused');
+  await drawn();
+  expect([textOf('.preview-slot'), textOf('.channel-row.playing')]).toEqual([['Refused'], []]);
+  list.setPlaying(0);
+  await drawn();
+  expect([textOf('.preview-slot'), textOf('.playing .channel-number')]).toEqual([[''], ['1']]);
+});
+
 test('a preview follows its channel when the list changes', async () => {
   await showChannels('UK > One HD', 'UK > Two HD', 'UK > Two SD');
   await open();

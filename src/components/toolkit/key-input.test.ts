@@ -91,6 +91,16 @@ test('only arrows, channel and seek keys go on while they are held', () => {
   expect(reported).toEqual(['down', 'channel_up', 'fast_forward']);
 });
 
+test('shortcuts of the browser and the system do nothing here', () => {
+  for (const held of ['ctrlKey', 'altKey', 'metaKey']) {
+    for (const keyCode of [KEY_CODES.LEFT, KEY_CODES.NUM_0 + 1]) {
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { keyCode, [held]: true, bubbles: true }));
+    }
+  }
+  expect(reported).toEqual([]);
+  expect(document.documentElement.className).toBe('');
+});
+
 test('Tab leaves the keys where they are', () => {
   const tab = new KeyboardEvent('keydown', { key: 'Tab', keyCode: 9, bubbles: true, cancelable: true });
   document.body.dispatchEvent(tab);

@@ -96,6 +96,7 @@ export class KeyInput {
 
   /** Runs before any element sees the key. What is typed into a text field must not reach the log. */
   private noteKey(event: KeyboardEvent): void {
+    if (isShortcut(event)) return;
     const code = event.keyCode;
     const inTextField = isTextField(event.target);
     const isTyped = inTextField && !this.actions.has(code) && !this.textFieldPassKeys.has(code);
@@ -113,6 +114,7 @@ export class KeyInput {
   private dispatchKey(event: KeyboardEvent): void {
     const code = event.keyCode;
     if (event.key === 'Tab') event.preventDefault(); // the browser's own focus isn't the one on the screen
+    if (isShortcut(event)) return;
     if (isTextField(event.target) && !this.textFieldPassKeys.has(code)) {
       log.debug('Key ignored', 'event=key.ignored', 'reason=text_input');
       return;
@@ -187,6 +189,11 @@ export class KeyInput {
     else if (deltaY < 0) this.report('channel_up');
     else if (deltaY > 0) this.report('channel_down');
   }
+}
+
+/** Keys pressed together with these are the browser's or the system's: Alt+Left isn't "left". */
+function isShortcut({ ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  return ctrlKey || altKey || metaKey;
 }
 
 function isTextField(target: EventTarget | null): boolean {
