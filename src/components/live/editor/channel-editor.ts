@@ -4,64 +4,47 @@
  */
 
 import { translate } from '../../../i18n/translate';
-import { channelCustomization } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
-import { streamKey } from '../../../services/sources/stream-keys';
 import type { LiveScope } from '../../../services/stations/channel-selection';
 import type { ChannelRow } from '../../channels/channel-row';
 import { ActionMenu } from '../../toolkit/action-menu';
 import { query } from '../../toolkit/elements';
-import { EDIT_ICON } from '../../toolkit/glyphs';
-import { html, type SafeMarkup } from '../../toolkit/html';
+import type { SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 import { hideToast, showToast } from '../../toolkit/toast';
 import type { GroupRow } from '../group-rail';
 import type { ListEditor, ListEditorHooks } from '../list-editor';
-import { ChannelChoices, channelOf, type EditAction, showActions } from './channel-choices';
-import {
-  type EditTarget,
-  editTargetForElement,
-  editTargetForGroup,
-  isSameTarget,
-  refocusKey,
-  shownGroupId,
-} from './edit-target';
+import { ChannelChoices, channelOf, showActions } from './channel-choices';
+import { type EditTarget, editTargetForElement, refocusKey, shownGroupId } from './edit-target';
 import { FavoriteManagement } from './favorite-management';
-import { doneKeys, hintBar, keyButton, keyHint, OK_KEY, UP_DOWN_KEYS } from './hint-bar';
-import {
-  groupNameExists,
-  groupTitle,
-  isHidden,
-  moveBeside,
-  neighbourOf,
-  rename,
-  toggleHidden,
-} from './list-edits';
-import { bindNameField, focusNameField, nameFieldIn, nameFieldMarkup } from './name-field';
+import { editHints, manageFavoritesButton } from './hint-bar';
+import { groupNameExists, moveBeside, neighbourOf, rename, toggleHidden } from './list-edits';
+import { bindNameField, focusNameField, nameFieldIn } from './name-field';
 import { PointerDrag } from './pointer-drag';
-import { channelBadges, GRAB_MARK, hiddenMark } from './row-marks';
+import { markedChannel, markedGroup } from './row-marks';
+import { rowActions } from './row-menu';
 
 export class ChannelEditor implements ListEditor {
   isChannelEditing = false;
   /** Moves with the arrows or the pointer. */
-  private grabbed: EditTarget | null = null;
+  grabbed: EditTarget | null = null;
   /** Its name is being typed. */
-  private renaming: EditTarget | null = null;
+  renaming: EditTarget | null = null;
   /** What had the focus last: the colour keys mean it while the focus is on something that can't be edited. */
   private lastTarget: EditTarget | null = null;
   /** What the next drawing shall focus. */
   private refocused: EditTarget | null = null;
   private readonly menu = new ActionMenu();
-  private readonly choices: ChannelChoices;
-  private readonly favorites: FavoriteManagement;
+  readonly choices: ChannelChoices;
+  readonly favorites: FavoriteManagement;
   private readonly drag: PointerDrag;
 
   constructor(
     private readonly container: HTMLElement,
     private readonly navigator: SpatialNavigator,
-    private readonly hooks: ListEditorHooks,
+    readonly hooks: ListEditorHooks,
   ) {
     this.favorites = new FavoriteManagement(navigator, hooks, { onDone: () => this.exitEditMode() });
     this.choices = new ChannelChoices(this.menu, {
@@ -184,71 +167,15 @@ export class ChannelEditor implements ListEditor {
     const target = editTargetForElement(element);
     if (!target) return;
     hideToast(translate('channel.editModeOn'));
-    const actions = this.actionsFor(target, element.dataset.group ?? '');
+    const actions = rowActions(this, target, element.dataset.group ?? '');
     const channel = target.kind === 'channel' ? channelOf(target.key) : null;
     const title = channel?.name ?? query('.group-name', element)?.textContent?.trim() ?? '';
     showActions(this.menu, title, actions);
   }
 
-  private actionsFor(target: EditTarget, group: string): EditAction[] {
-    const { hooks } = this;
-    const open = {
-      id: 'open',
-      label: translate('channel.editShowChannels'),
-      run: () => hooks.showGroup(group),
-    };
-    const collapse = {
-      id: 'collapse',
-      label: translate('channel.editCollapse'),
-      run: () => hooks.collapseGroup(group),
-    };
-    const move = {
-      id: 'move',
-      label: translate('channel.editGrab'),
-      run: () => {
-        this.grab(target);
-        showToast(translate('channel.editMoveHint'));
-      },
-    };
-    const hide = {
-      id: 'hide',
-      label: translate(
-        isHidden(target, hooks.getCurrentPlaylist()) ? 'channel.editShow' : 'channel.editHide',
-      ),
-      key: 'green',
-      run: () => this.toggleHidden(target),
-    } as const;
-    const name = {
-      id: 'rename',
-      label: translate('channel.editRename'),
-      key: 'blue',
-      run: () => this.startRename(target),
-    } as const;
-    if (target.kind === 'simple')
-      return hooks.groupFold(group) === 'open' ? [open, collapse, hide] : [open, hide];
-    if (target.kind === 'group') return [open, move, hide, name];
-    return [
-      move,
-      hide,
-      name,
-      {
-        id: 'group',
-        label: translate('channel.editMoveToGroup'),
-        key: 'red',
-        run: () => this.openGroupPicker(target),
-      },
-      { id: 'epg', label: translate('channel.editEpg'), run: () => this.choices.openEpgPicker(target.key) },
-      {
-        id: 'offset',
-        label: translate('settings.timeCorrection'),
-        run: () => this.choices.openEpgOffsetPicker(target.key),
-      },
-    ];
-  }
-
   // Moving
 
-  private grab(target: EditTarget): void {
+  grab(target: EditTarget): void {
     this.grabbed = target;
     this.redraw(target);
   }
@@ -277,7 +204,7 @@ export class ChannelEditor implements ListEditor {
 
   // Hiding and renaming
 
-  private toggleHidden(target: EditTarget | null): void {
+  toggleHidden(target: EditTarget | null): void {
     if (!target) {
       showToast(translate('channel.editSelectFirst'));
       return;
@@ -286,7 +213,7 @@ export class ChannelEditor implements ListEditor {
     this.redraw(target);
   }
 
-  private startRename(target: EditTarget | null): void {
+  startRename(target: EditTarget | null): void {
     if (!this.canChange(target)) return;
     if (this.grabbed) this.drop();
     this.renaming = target;
@@ -318,7 +245,7 @@ export class ChannelEditor implements ListEditor {
     this.redraw(renaming);
   }
 
-  private openGroupPicker(target: EditTarget | null): void {
+  openGroupPicker(target: EditTarget | null): void {
     if (!this.canChange(target) || target.kind !== 'channel') return;
     if (this.grabbed) this.drop();
     this.choices.openGroupPicker(target.key);
@@ -364,56 +291,16 @@ export class ChannelEditor implements ListEditor {
   // Drawing
 
   markChannel(row: ChannelRow): ChannelRow {
-    const { channel } = row;
-    const target: EditTarget = { kind: 'channel', key: streamKey(channel) };
-    const isOut = channelCustomization.isChannelHidden(channel);
-    const isGrabbed = isSameTarget(this.grabbed, target);
-    const isSelected = this.favorites.isSelected(channel);
-    return {
-      ...row,
-      states: `${isOut ? 'hidden-entry' : ''} ${isGrabbed ? 'grabbed' : ''} ${isSelected ? 'favorite-selected' : ''}`,
-      field: isSameTarget(this.renaming, target) ? nameFieldMarkup('rename', channel.name) : row.field,
-      marks: [
-        ...(row.marks ?? []),
-        ...channelBadges(channel, isOut),
-        this.favorites.isOn ? this.favorites.tick(channel) : null,
-        isGrabbed ? GRAB_MARK : null,
-      ],
-    };
+    return markedChannel(this, row);
   }
 
   markGroup(row: GroupRow): GroupRow {
-    if (!this.isChannelEditing) return row;
-    const target = editTargetForGroup(row.entry.id);
-    if (!target) return row;
-    const isOut = isHidden(target, this.hooks.getCurrentPlaylist());
-    const isGrabbed = isSameTarget(this.grabbed, target);
-    const isRenamed = isSameTarget(this.renaming, target);
-    return {
-      ...row,
-      states: `${isOut ? 'hidden-entry' : ''} ${isGrabbed ? 'grabbed' : ''}`,
-      field: isRenamed ? nameFieldMarkup('rename', groupTitle(target.key)) : undefined,
-      mark: isGrabbed ? GRAB_MARK : isOut ? hiddenMark() : null,
-    };
+    return this.isChannelEditing ? markedGroup(this, row) : row;
   }
 
   renderFooter(favoritesHint: boolean): SafeMarkup | null {
     if (this.favorites.isOn) return this.favorites.hints();
-    if (this.isChannelEditing) {
-      const hints = this.grabbed
-        ? [
-            keyHint(UP_DOWN_KEYS, translate('channel.editGrab')),
-            keyHint(OK_KEY, translate('channel.editDrop')),
-          ]
-        : [keyHint(OK_KEY, translate(this.renaming ? 'channel.editRename' : 'channel.editOptions'))];
-      const done = html`data-key="edit:yellow" data-edit-action="yellow"`;
-      return hintBar(EDIT_ICON, translate('live.actionEdit'), [
-        ...hints,
-        keyButton(this.grabbed || this.renaming ? null : doneKeys(), translate('channel.editDone'), done),
-      ]);
-    }
-    if (!favoritesHint) return null;
-    const manage = html`data-key="favorite:manage" data-favorite-manage`;
-    return html`<div class="list-footer" data-key="list-footer">${keyButton(null, translate('channel.favoriteManage'), manage)}</div>`;
+    if (this.isChannelEditing) return editHints(this);
+    return favoritesHint ? manageFavoritesButton() : null;
   }
 }

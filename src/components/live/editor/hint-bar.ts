@@ -2,9 +2,10 @@
 
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
-import { BACK_ICON, UP_DOWN_ICON } from '../../toolkit/glyphs';
+import { BACK_ICON, EDIT_ICON, UP_DOWN_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ColourKey } from '../../toolkit/key-action';
+import type { ChannelEditor } from './channel-editor';
 
 /** A key and what it does. */
 export function keyHint(keys: SafeMarkup, label: string): SafeMarkup {
@@ -17,8 +18,8 @@ export function keyButton(keys: SafeMarkup | null, label: string, attributes: Sa
 }
 
 export const OK_KEY = html`<kbd class="hint-key">OK</kbd>`;
-export const UP_DOWN_KEYS = html`<kbd class="hint-key">${raw(UP_DOWN_ICON)}</kbd>`;
-export const BACK_KEY = html`<kbd class="hint-key">${raw(BACK_ICON)}</kbd>`;
+const UP_DOWN_KEYS = html`<kbd class="hint-key">${raw(UP_DOWN_ICON)}</kbd>`;
+const BACK_KEY = html`<kbd class="hint-key">${raw(BACK_ICON)}</kbd>`;
 
 /** Only a remote has colour keys. */
 export function colourKey(key: ColourKey): SafeMarkup | null {
@@ -39,4 +40,21 @@ export function hintBar(icon: string, title: string, hints: readonly (SafeMarkup
     <span class="hint-bar-title">${raw(icon)}<span>${title}</span></span>
     ${hints}
   </div>`;
+}
+
+export function editHints({ grabbed, renaming }: ChannelEditor): SafeMarkup {
+  const hints = grabbed
+    ? [keyHint(UP_DOWN_KEYS, translate('channel.editGrab')), keyHint(OK_KEY, translate('channel.editDrop'))]
+    : [keyHint(OK_KEY, translate(renaming ? 'channel.editRename' : 'channel.editOptions'))];
+  const done = html`data-key="edit:yellow" data-edit-action="yellow"`;
+  return hintBar(EDIT_ICON, translate('live.actionEdit'), [
+    ...hints,
+    keyButton(grabbed || renaming ? null : doneKeys(), translate('channel.editDone'), done),
+  ]);
+}
+
+/** Under the favourites, at rest. */
+export function manageFavoritesButton(): SafeMarkup {
+  const manage = html`data-key="favorite:manage" data-favorite-manage`;
+  return html`<div class="list-footer" data-key="list-footer">${keyButton(null, translate('channel.favoriteManage'), manage)}</div>`;
 }
