@@ -109,7 +109,9 @@ export class TimelineGrid {
   slide(): boolean {
     const { container, tlStart } = this;
     const ruler = query('.epg-tl-ruler', container);
-    if (!ruler || !this.canGlide()) return false;
+    if (!ruler) return false;
+    if (tlStart === this.drawnStart) return true;
+    if (!this.canGlide()) return false;
     const { from, to } = renderRange(tlStart);
     const earlier = Math.min(tlStart, this.drawnStart);
     this.drawnStart = tlStart;
