@@ -1,5 +1,5 @@
 /** Everything that is looked up in the visible channel list, built once for each list. */
-import type { Channel } from '../playlist/channel';
+import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey, urlKey } from '../sources/stream-keys';
 import { displayGroupKey } from './apply-customization';
 import { eachInTurns } from './page-turns';
@@ -42,7 +42,12 @@ export class ChannelIndexes {
     this.sources = former?.sources ?? new Map();
   }
 
-  static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, ChannelIndexes> {
+  /** @param provided the channels as the provider has them: groups that the viewer hasn't sorted stand as there */
+  static *build(
+    channels: readonly Channel[],
+    edits: GroupEdits,
+    provided = channels,
+  ): Generator<void, ChannelIndexes> {
     const indexes = new ChannelIndexes(channels);
     const byGroup = new Map<string, Channel[]>();
     const bySource = new Map<string, { channels: Channel[]; byGroup: Map<string, Channel[]> }>();
@@ -63,9 +68,13 @@ export class ChannelIndexes {
     for (const [group, members] of byGroup)
       indexes.groupKeyByDisplay.set(group, displayGroupKey(members[0]!));
     for (const key of edits.customGroups) indexes.groupKeyByDisplay.set(edits.groupLabel(key), key);
-    indexes.all = { channels, byGroup, groups: indexes.orderGroups(byGroup, edits, edits.customGroups) };
+    const places = yield* GroupPlaces.of(provided);
+    const own = edits.customGroups.map((key) => edits.groupLabel(key));
+    const groups = indexes.orderGroups([...byGroup.keys(), ...own], edits, places.all);
+    indexes.all = { channels, byGroup, groups };
     for (const [id, source] of bySource) {
-      indexes.sources.set(id, { ...source, groups: indexes.orderGroups(source.byGroup, edits) });
+      const sourceGroups = indexes.orderGroups([...source.byGroup.keys()], edits, places.ofSource(id));
+      indexes.sources.set(id, { ...source, groups: sourceGroups });
     }
     return indexes;
   }
@@ -74,7 +83,7 @@ export class ChannelIndexes {
    * The same channels with one of them right before or after another: quick enough to follow a held key. Takes most
    * from these indexes, which are no good afterwards. Null where several channels share a key.
    */
-  withMoved(key: string, other: string, after: boolean, edits: GroupEdits): ChannelIndexes | null {
+  withMoved(key: string, other: string, after: boolean): ChannelIndexes | null {
     const from = this.findStreamKey(key);
     const target = this.findStreamKey(other);
     const channel = this.channels[from];
@@ -85,10 +94,8 @@ export class ChannelIndexes {
     for (let position = Math.min(from, to); position <= Math.max(from, to); position++) {
       moved.positions.set(streamKey(channels[position]!), position);
     }
-    moved.all = moved.reordered(this.all, channel, edits, edits.customGroups);
-    for (const id of channel.playlistIds) {
-      moved.sources.set(id, moved.reordered(this.of(id), channel, edits));
-    }
+    moved.all = moved.reordered(this.all, channel);
+    for (const id of channel.playlistIds) moved.sources.set(id, moved.reordered(this.of(id), channel));
     return moved;
   }
 
@@ -178,12 +185,7 @@ export class ChannelIndexes {
   }
 
   /** A set of which one channel has moved. */
-  private reordered(
-    { channels, byGroup }: ChannelSet,
-    channel: Channel,
-    edits: GroupEdits,
-    customGroups?: readonly string[],
-  ): ChannelSet {
+  private reordered({ channels, byGroup, groups }: ChannelSet, channel: Channel): ChannelSet {
     const place = this.findStreamKey(streamKey(channel));
     const reorder = (list: readonly Channel[]) => {
       const others = list.filter((other) => other !== channel);
@@ -194,28 +196,56 @@ export class ChannelIndexes {
     const members = byGroup.get(channel.group);
     if (members) byGroup.set(channel.group, reorder(members));
     const isWhole = channels.length === this.channels.length;
-    return {
-      channels: isWhole ? this.channels : reorder(channels),
-      byGroup,
-      groups: this.orderGroups(byGroup, edits, customGroups),
-    };
+    return { channels: isWhole ? this.channels : reorder(channels), byGroup, groups };
   }
 
-  /** In the viewer's order; the others as their first channels stand. */
+  /** In the viewer's order; the others in their places. */
   private orderGroups(
-    byGroup: ReadonlyMap<string, readonly Channel[]>,
+    names: readonly string[],
     edits: GroupEdits,
-    customGroups: readonly string[] = [],
+    places: ReadonlyMap<string, number>,
   ): string[] {
-    const seen = [...byGroup]
-      .map(([group, [first]]) => ({ group, position: this.findStreamKey(streamKey(first!)) }))
-      .sort((a, b) => a.position - b.position)
-      .map(({ group }) => group);
-    const names = new Set([...seen, ...customGroups.map((key) => edits.groupLabel(key))]);
-    return [...names]
-      .map((group, position) => ({ group, rank: edits.groupRank(this.groupKey(group), position) }))
+    const placeOf = (key: string) => places.get(key) ?? Number.MAX_SAFE_INTEGER;
+    return [...new Set(names)]
+      .map((group) => ({ group, key: this.groupKey(group) }))
+      .sort((a, b) => placeOf(a.key) - placeOf(b.key))
+      .map(({ group, key }, position) => ({ group, rank: edits.groupRank(key, position) }))
       .sort((a, b) => a.rank - b.rank)
       .map(({ group }) => group);
+  }
+}
+
+/**
+ * Where groups stand by themselves, by their keys: where the provider has the first channel, whatever the viewer has
+ * hidden and moved. A group of the viewer's own stands where its first channel came from.
+ */
+class GroupPlaces {
+  readonly all = new Map<string, number>();
+  private readonly sources = new Map<string, Map<string, number>>();
+
+  static *of(provided: readonly Channel[]): Generator<void, GroupPlaces> {
+    const places = new GroupPlaces();
+    const moved: [channel: Channel, position: number][] = [];
+    yield* eachInTurns(provided, (channel, position) => {
+      const group = providerGroup(channel);
+      places.add(channel, group, position);
+      if (displayGroupKey(channel) !== group) moved.push([channel, position]);
+    });
+    for (const [channel, position] of moved) places.add(channel, displayGroupKey(channel), position);
+    return places;
+  }
+
+  ofSource(id: string): ReadonlyMap<string, number> {
+    return this.sources.get(id) ?? this.all;
+  }
+
+  private add({ playlistIds }: Channel, group: string, position: number): void {
+    if (!this.all.has(group)) this.all.set(group, position);
+    for (const id of playlistIds) {
+      const places = this.sources.get(id);
+      if (!places) this.sources.set(id, new Map([[group, position]]));
+      else if (!places.has(group)) places.set(group, position);
+    }
   }
 }
 

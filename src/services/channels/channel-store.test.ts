@@ -173,6 +173,36 @@ test("the viewer's edits outlive a provider that reorders its list and renews it
   expect(changed).toHaveBeenCalledOnce();
 });
 
+test('groups that the viewer never sorted stay in the order of the provider, whatever is done to channels', async () => {
+  const lines: [string, string, string][] = ['News', 'Sport', 'Films', 'News'].map((group, i) => [
+    `${i}`,
+    group,
+    `http://s/${i}`,
+  ]);
+  hosts.set('a.tv', playlist('', ...lines));
+  setSources({ id: 'a' });
+  const store = new ChannelStore();
+  const [first, second, third] = (await store.load()).map(streamKey);
+  const groups = () => [store.groups, store.getGroupsForPlaylist('a')];
+  const [news, ...others] = ['News', 'Sport', 'Films'];
+  store.moveChannel(third!, first!, false, ALL_CHANNELS);
+  expect(groups()).toEqual([
+    [news, ...others],
+    [news, ...others],
+  ]);
+  channelCustomization.toggleHidden(first!);
+  store.applyCustomization();
+  expect([names(store.channels), ...groups()]).toEqual([
+    ['2', '1', '3'],
+    [news, ...others],
+    [news, ...others],
+  ]);
+  channelCustomization.setGroup(first!, 'Films');
+  channelCustomization.setGroup(second!, 'Mine');
+  store.applyCustomization();
+  expect(store.groups).toEqual(['News', 'Mine', 'Films']);
+});
+
 test('a choice of countries', async () => {
   hosts.set(
     'a.tv',

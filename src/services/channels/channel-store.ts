@@ -135,7 +135,7 @@ export class ChannelStore implements ChannelHolder {
   moveChannel(key: string, other: string, after: boolean, groupId: string): void {
     channelCustomization.moveChannel(this.channels.map(streamKey), key, other, after, groupId);
     this.rules++;
-    const moved = this.list.withMoved(key, other, after, channelCustomization);
+    const moved = this.list.withMoved(key, other, after);
     if (moved) this.show(moved);
     else this.applyCustomization();
   }
@@ -256,7 +256,7 @@ export class ChannelStore implements ChannelHolder {
   private *customize(held: HeldChannels): Generator<void, VisibleChannels> {
     const visible = yield* this.customized(held, this.showsHidden);
     yield;
-    return yield* VisibleChannels.build(visible, channelCustomization);
+    return yield* VisibleChannels.build(visible, channelCustomization, held.channels);
   }
 
   private *customized(

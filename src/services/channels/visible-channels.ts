@@ -38,13 +38,18 @@ export class VisibleChannels {
     return runGeneratorSync(VisibleChannels.build([], NO_EDITS));
   }
 
-  static *build(channels: readonly Channel[], edits: GroupEdits): Generator<void, VisibleChannels> {
-    return new VisibleChannels(yield* ChannelIndexes.build(channels, edits));
+  /** As `ChannelIndexes.build`. */
+  static *build(
+    channels: readonly Channel[],
+    edits: GroupEdits,
+    provided = channels,
+  ): Generator<void, VisibleChannels> {
+    return new VisibleChannels(yield* ChannelIndexes.build(channels, edits, provided));
   }
 
   /** As `ChannelIndexes.withMoved`. */
-  withMoved(key: string, other: string, after: boolean, edits: GroupEdits): VisibleChannels | null {
-    const indexes = this.indexes.withMoved(key, other, after, edits);
+  withMoved(key: string, other: string, after: boolean): VisibleChannels | null {
+    const indexes = this.indexes.withMoved(key, other, after);
     return indexes && new VisibleChannels(indexes);
   }
 

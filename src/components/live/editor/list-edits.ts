@@ -1,6 +1,6 @@
 /** The viewer's edits of channels and groups. Each is stored at once; all but hiding show everywhere at once, too. */
 
-import { channelCustomization, displayGroupKey } from '../../../services/channels/channel-customization';
+import { channelCustomization } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
 import { groupDisplayName } from '../../../services/channels/group-label';
 import { streamKey } from '../../../services/sources/stream-keys';
@@ -9,9 +9,7 @@ import type { EditTarget } from './edit-target';
 
 /** Every group that a channel can be in, in display order. */
 export function editGroupKeys(): string[] {
-  const { customGroups } = channelCustomization;
-  const keys = new Set([...channelStore.channels.map(displayGroupKey), ...customGroups]);
-  return channelCustomization.sortGroupKeys([...keys]);
+  return channelStore.groups.map((name) => channelStore.getGroupKeyForDisplay(name));
 }
 
 export function groupTitle(key: string): string {
