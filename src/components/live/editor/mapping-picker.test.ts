@@ -28,7 +28,7 @@ afterEach(() => {
 });
 
 /** With so many guide channels, "Station 0" and so on. */
-function open(count: number): void {
+function open(count: number, mapped = channel): void {
   const entries = Array.from({ length: count }, (_, i) => ({
     id: `guide::s${i}`,
     channelId: `s${i}.example`,
@@ -39,7 +39,7 @@ function open(count: number): void {
   }));
   vi.spyOn(epgStore, 'getMappingSearchEntries').mockReturnValue(entries);
   picker = new MappingPicker({ onChoose });
-  picker.show(channel);
+  picker.show(mapped);
 }
 
 const field = () => document.querySelector<HTMLInputElement>('[data-key="epg-search"]')!;
@@ -70,6 +70,17 @@ test('40,000 guide channels answer each key within 100 ms, with a few rows', asy
     expect(rows().length).toBeLessThan(25);
   }
   expect(rows()).toEqual(['Automatic matching', 'Station 39999']);
+});
+
+test('for "Station 7 HD", which no guide knows, the search starts with the station', async () => {
+  open(50, newChannel('UK: Station 7 HD', 'http://tv.example/7.ts'));
+  await answered('Station 7');
+  expect(rows()).toEqual(['Automatic matching', 'Station 7']);
+  expect(field().value).toBe('Station 7');
+  expect(field().selectionEnd! - field().selectionStart!).toBe('Station 7'.length); // the first letter replaces it
+  type('Station 7 HD'); // what the viewer wants is searched as it is
+  await answered('Station 7 HD');
+  expect(rows()).toEqual(['Automatic matching']);
 });
 
 test('arrows pressed during a search mean rows of its answer, and only the last text is answered', async () => {

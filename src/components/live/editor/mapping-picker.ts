@@ -3,6 +3,7 @@
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
 import { channelCustomization } from '../../../services/channels/channel-customization';
+import { parseChannelName } from '../../../services/channels/channel-name';
 import { epgStore } from '../../../services/guide/epg-store';
 import { createLogger } from '../../../services/log/logger';
 import type { Channel } from '../../../services/playlist/channel';
@@ -38,6 +39,8 @@ export class MappingPicker implements FocusHolder {
   focused: HTMLElement | null = null;
   private channel: Channel | null = null;
   private text = '';
+  /** By the viewer; else it is the channel's name. */
+  private isTyped = false;
   private entries: readonly MappingSearchEntry[] = [];
   private candidates: readonly MappingCandidate[] = [];
   /** Of the guides, when the entries were taken from them. */
@@ -80,6 +83,7 @@ export class MappingPicker implements FocusHolder {
   show(channel: Channel): void {
     this.channel = channel;
     this.text = channel.sourceName ?? channel.name;
+    this.isTyped = false;
     const element = this.overlay.show();
     if (!this.element) this.listen(element);
     this.element = element;
@@ -139,9 +143,23 @@ export class MappingPicker implements FocusHolder {
     this.searching = search;
     this.pendingMoves = 0;
     this.draw();
-    const { entries, text } = this;
-    const found = await this.client.query(entries, text, this.chosenId).catch((error: unknown) => {
-      if (search.signal.aborted) return [];
+    const name = this.text;
+    let found = await this.find(channel, name, search.signal);
+    if (!this.isTyped && !search.signal.aborted && found.every(({ id }) => id === this.chosenId)) {
+      this.text = parseChannelName(name).displayName; // guides seldom say "HD"
+      if (this.text !== name) found = await this.find(channel, this.text, search.signal);
+    }
+    if (search.signal.aborted) return;
+    this.searching = null;
+    this.candidates = found;
+    this.draw();
+    if (this.text !== name && this.focused === this.field) this.field?.select();
+    if (this.pendingMoves !== 0) this.move(this.pendingMoves);
+  }
+
+  private find(channel: Channel, text: string, signal: AbortSignal): Promise<readonly MappingCandidate[]> {
+    return this.client.query(this.entries, text, this.chosenId).catch((error: unknown) => {
+      if (signal.aborted) return [];
       logger.error(
         'Worker search failed; using main-thread fallback',
         'event=search.worker.fallback.used',
@@ -151,16 +169,12 @@ export class MappingPicker implements FocusHolder {
       );
       return epgStore.getLocalMappingCandidates(channel, text);
     });
-    if (search.signal.aborted) return;
-    this.searching = null;
-    this.candidates = found;
-    this.draw();
-    if (this.pendingMoves !== 0) this.move(this.pendingMoves);
   }
 
   private onText(text: string): void {
     if (!this.channel) return;
     this.text = text;
+    this.isTyped = true;
     this.list.restart();
     void this.search(this.channel);
   }
