@@ -144,9 +144,9 @@ export class ChannelList implements AppView {
     const { navigator, focus, actions, preview, editor } = this;
     if (this.isOutdated) this.draw(); // a row stands for another station now
     this.drawing.flush();
+    this.markFocused();
     if (actions.handleAction(action) || preview.picker.handleAction(action)) return true;
     if (editor?.handleAction(action)) return true;
-    if (navigator.focused) navigator.focus(navigator.focused); // the pointer may have taken the mark away
     switch (action) {
       case 'up':
       case 'down':
@@ -180,8 +180,13 @@ export class ChannelList implements AppView {
   /** Closes the innermost open layer; false when nothing was open. */
   handleBack(): boolean {
     const { actions, preview, editor } = this;
-    if (actions.handleBack() || preview.picker.handleAction('back')) return true;
-    return preview.stopMiniPreview() || (editor?.handleBack() ?? false);
+    const isClosed =
+      actions.handleBack() ||
+      preview.picker.handleAction('back') ||
+      preview.stopMiniPreview() ||
+      (editor?.handleBack() ?? false);
+    if (isClosed) this.markFocused();
+    return isClosed;
   }
 
   /** Closes every question of the list without an answer. */
@@ -254,6 +259,11 @@ export class ChannelList implements AppView {
     } else {
       this.highlightEntryPoint();
     }
+  }
+
+  /** The pointer may have taken the mark away, as it does when it opens a box. */
+  private markFocused(): void {
+    if (this.navigator.focused) this.navigator.focus(this.navigator.focused);
   }
 
   private onFocusChange(element: HTMLElement | null): void {

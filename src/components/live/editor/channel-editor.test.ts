@@ -111,6 +111,27 @@ test('the focus follows a channel that is moved, hidden and renamed; what is hid
   expect(onChannelSelect).not.toHaveBeenCalled();
 });
 
+test('after a reload without the channel that was being moved, OK means the row with the focus again', async () => {
+  await open('UK > One', 'UK > Two');
+  await press('yellow');
+  await choose('Move');
+  expect(textOf('.hint-bar')[0]).toContain('Drop');
+  await channelStore.holdChannels({ channels: [channelStore.channels[1]!], epgSources: [] }, () => true);
+  await vi.waitFor(() => expect(names()).toEqual(['Two']));
+  expect(textOf('.hint-bar')[0]).not.toContain('Drop');
+});
+
+test('Back from a menu that the mouse opened marks its row again', async () => {
+  await open('UK > One', 'UK > Two');
+  await press('yellow');
+  const row = container.querySelector<HTMLElement>('.channel-row')!;
+  row.click();
+  row.dispatchEvent(new CustomEvent('nav:unhover', { bubbles: true })); // the menu lies over it
+  expect([isMenuOpen(), focused()]).toEqual([true, undefined]);
+  await press('back');
+  expect([isMenuOpen(), focused()]).toEqual([false, 'One']);
+});
+
 test("a name that was left as it is stays the provider's", async () => {
   const [one] = await open(' > One');
   await press('yellow', 'blue');

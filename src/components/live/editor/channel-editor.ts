@@ -17,7 +17,7 @@ import { hideToast, showToast } from '../../toolkit/toast';
 import type { GroupRow } from '../group-rail';
 import type { ListEditor, ListEditorHooks } from '../list-editor';
 import { ChannelChoices, channelOf, showActions } from './channel-choices';
-import { type EditTarget, editTargetForElement, refocusKey, shownGroupId } from './edit-target';
+import { type EditTarget, editTargetForElement, isListed, refocusKey, shownGroupId } from './edit-target';
 import { FavoriteManagement } from './favorite-management';
 import { editHints, manageFavoritesButton } from './hint-bar';
 import { groupNameExists, moveBeside, neighbourOf, rename, toggleHidden } from './list-edits';
@@ -58,6 +58,7 @@ export class ChannelEditor implements ListEditor {
       onDrop: () => this.drop(),
     });
     bindNameField(container, () => this.commitName());
+    channelStore.onChange(() => this.forgetGone());
   }
 
   // The two modes
@@ -185,6 +186,15 @@ export class ChannelEditor implements ListEditor {
     this.grabbed = null;
     hideToast(translate('channel.editMoveHint'));
     this.redraw(grabbed);
+  }
+
+  /** A reload may take away what is being moved or renamed. */
+  private forgetGone(): void {
+    if (this.grabbed && !isListed(this.grabbed)) {
+      this.grabbed = null;
+      hideToast(translate('channel.editMoveHint'));
+    }
+    if (this.renaming && !isListed(this.renaming)) this.renaming = null;
   }
 
   private moveGrabbed(step: 1 | -1): void {

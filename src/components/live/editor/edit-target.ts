@@ -35,6 +35,12 @@ export function isSameTarget(a: EditTarget | null, b: EditTarget | null): boolea
   return a !== null && a.kind === b?.kind && a.key === b.key;
 }
 
+/** False after a reload that no longer brings it. */
+export function isListed({ kind, key }: EditTarget): boolean {
+  if (kind === 'channel') return channelStore.indexOfKey(key) >= 0;
+  return kind === 'simple' || channelStore.groups.includes(channelCustomization.groupLabel(key));
+}
+
 /** The group id under which the live list shows a group, by its group key. */
 export function shownGroupId(key: string): string {
   return sourceGroupId(channelCustomization.groupLabel(key));
