@@ -10,10 +10,10 @@ import {
   controlButtonMarkup,
   controlValue,
   dropdownMarkup,
-  textFieldMarkup,
   toggleGroupMarkup,
 } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
+import { addressFieldMarkup, fieldAddress } from './address-field';
 
 /** Settings that have a row, in the order of the page. */
 export const PAGE_SETTINGS = (Object.values(SETTINGS) as Setting<unknown>[]).filter(({ row }) => row);
@@ -61,16 +61,17 @@ export function settingRow<T>(setting: Setting<T>, text: Partial<RowText> = {}):
 
 /** What the page shows for a setting; undefined when it shows none. */
 export function shownValue<T>(setting: Setting<T>, page: HTMLElement): T | undefined {
-  const shown = controlValue(query(`#${setting.row!.control}`, page));
-  if (shown === null) return undefined;
-  if (!setting.choices) return setting.read(shown.trim());
+  const control = query(`#${setting.row!.control}`, page);
+  if (control instanceof HTMLInputElement) return setting.read(fieldAddress(control));
+  const shown = controlValue(control);
+  if (shown === null || !setting.choices) return undefined;
   return setting.choices.find((choice) => choiceId(choice) === shown);
 }
 
 function settingControl<T>({ choices, row }: Setting<T>, value: T, name: string): SafeMarkup {
   const { control, look, choiceLabel } = row!;
   if (!choices) {
-    return textFieldMarkup(html`id="${control}"`, {
+    return addressFieldMarkup(html`id="${control}"`, {
       value: String(value),
       placeholder: 'http://…/guide.xml',
       name,

@@ -229,14 +229,21 @@ test('a guide whose source has no name is not called by the address with the pas
   expect(find('#epg-offset-source .dropdown-label').textContent).toBe('X');
 });
 
-test('a password in a link shows only while the viewer writes there', () => {
-  const field = find<HTMLInputElement>(`${FIRST_LINK} [data-field=url]`);
-  expect(field.value).toBe('http://x.example/a.m3u?password=••••••');
-  field.focus();
-  expect(field.value).toBe(LINK.url);
-  field.blur();
-  expect(field.value).toBe('http://x.example/a.m3u?password=••••••');
-});
+test.each([`${FIRST_LINK} [data-field=url]`, '#epg-url'])(
+  'a password in an address shows only while the viewer writes there: %s',
+  (selector) => {
+    StorageService.setEpgUrl(LINK.url);
+    view.render();
+    const field = find<HTMLInputElement>(selector);
+    expect(field.value).toBe('http://x.example/a.m3u?password=••••••');
+    field.focus();
+    expect(field.value).toBe(LINK.url);
+    field.blur();
+    expect(field.value).toBe('http://x.example/a.m3u?password=••••••');
+    click('#save-settings');
+    expect(StorageService.getEpgUrl()).toBe(LINK.url);
+  },
+);
 
 test('new links are numbered on', () => {
   const add = () => {

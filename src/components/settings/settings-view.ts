@@ -4,7 +4,6 @@ import { applyTextSize, previewTheme } from '../../services/appearance/theme-ser
 import { channelStore } from '../../services/channels/channel-store';
 import type { PairingPayload } from '../../services/pairing/pairing-box';
 import { isPairingOffered, PairingSession } from '../../services/pairing/pairing-session';
-import { fullAddress } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';
 import {
@@ -23,6 +22,7 @@ import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 import { PinPrompt } from '../toolkit/pin-prompt';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { fieldAddress, followAddressFields } from './address-field';
 import { AdvancedTools } from './advanced';
 import { CategoryRail } from './category-rail';
 import { GuideCorrections } from './guide-corrections';
@@ -105,13 +105,14 @@ export class SettingsView implements AppView {
       tools: new DataTools(this, health),
       advanced: new AdvancedTools(this),
     };
+    followAddressFields(container);
     bindFormKeys(this.nav, (direction) => this.movement.move(direction));
     container.addEventListener('click', (event) => this.onClick(event));
     // Not on "nav:hover": a page that the wheel scrolls under the pointer would flicker through its themes.
     container.addEventListener('pointermove', ({ target }) => this.preview(target));
     container.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement && target.id === 'epg-url') {
-        this.pieces.corrections.refresh(fullAddress(target.value));
+        this.pieces.corrections.refresh(fieldAddress(target));
       }
     });
   }

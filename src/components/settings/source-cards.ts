@@ -2,7 +2,6 @@
 
 import { translate } from '../../i18n/translate';
 import {
-  fullAddress,
   hostLabel,
   isSourceEnabled,
   newPlaylistId,
@@ -25,8 +24,7 @@ import {
   textFieldMarkup,
 } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
-
-const HIDDEN_PASSWORD = '••••••';
+import { addressFieldMarkup, fieldAddress } from './address-field';
 
 export interface StatusText {
   text: string;
@@ -60,7 +58,6 @@ export function xtreamCardMarkup(source: PlaylistSource): SafeMarkup {
 
 export function playlistEntryMarkup(source: PlaylistSource, status: StatusText = NO_STATUS): SafeMarkup {
   const { name = '', url } = source;
-  const masked = maskUrlPassword(url);
   return cardMarkup(source, 'url', status, [
     field('name', translate('settings.name'), {
       value: name,
@@ -69,32 +66,13 @@ export function playlistEntryMarkup(source: PlaylistSource, status: StatusText =
     }),
     fieldRow(
       translate('settings.url'),
-      textFieldMarkup(html`data-field="url" data-url="${url}" data-masked="${masked}"`, {
-        value: masked,
+      addressFieldMarkup(html`data-field="url"`, {
+        value: url,
         placeholder: 'http://…/playlist.m3u',
         name: translate('settings.playlistUrl'),
       }),
     ),
   ]);
-}
-
-/** The field is left or entered: the password in the address shows only while the viewer writes there. */
-export function showRealUrl(field: HTMLInputElement, isReal: boolean): void {
-  const url = playlistUrl(field);
-  const masked = maskUrlPassword(url);
-  field.dataset.url = url;
-  field.dataset.masked = masked;
-  field.value = isReal ? url : masked;
-}
-
-export function maskUrlPassword(url: string): string {
-  return url.replace(/([?&](?:password|pass|pwd)=)[^&#]*/gi, `$1${HIDDEN_PASSWORD}`);
-}
-
-/** The address that the field means: bullets stand for the one that was there. */
-export function playlistUrl({ value, dataset }: HTMLInputElement): string {
-  const typed = value.trim();
-  return fullAddress(typed === dataset.masked?.trim() ? (dataset.url ?? '') : typed);
 }
 
 export function setSwitch(button: HTMLElement, isOn: boolean): void {
@@ -159,7 +137,7 @@ export function cardCredentials(card: HTMLElement): XtreamCredentials | null {
 
 export function cardPlaylistUrl(card: HTMLElement): string {
   const url = fieldOf(card, 'url');
-  return url ? playlistUrl(url) : '';
+  return url ? fieldAddress(url) : '';
 }
 
 export interface SourceRecords {

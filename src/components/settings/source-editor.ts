@@ -25,7 +25,6 @@ import {
   playlistEntryMarkup,
   type StatusText,
   setSwitch,
-  showRealUrl,
   showStatus,
   xtreamCardMarkup,
 } from './source-cards';
@@ -45,10 +44,7 @@ export class SourceEditor {
   constructor(
     private readonly nav: SpatialNavigator,
     private readonly handlers: { onDemoAdded(): void },
-  ) {
-    nav.container.addEventListener('focusin', ({ target }) => onUrlField(target, true));
-    nav.container.addEventListener('focusout', ({ target }) => onUrlField(target, false));
-  }
+  ) {}
 
   markup(): SafeMarkup {
     const sources = StorageService.getPlaylists();
@@ -187,10 +183,6 @@ function addMenu(isOpen: boolean): SafeMarkup {
   return html`${buttonMarkup('add-xtream', translate('settings.addXtream'))}
     ${buttonMarkup('add-playlist', translate('settings.addPlaylist'))}
     ${buttonMarkup('add-service-cancel', translate('common.cancel'))}`;
-}
-
-function onUrlField(target: EventTarget | null, isReal: boolean): void {
-  if (target instanceof HTMLInputElement && target.dataset.masked !== undefined) showRealUrl(target, isReal);
 }
 
 /** What is known of a link without asking its server. */
