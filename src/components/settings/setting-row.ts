@@ -55,7 +55,7 @@ export function settingRow<T>(setting: Setting<T>, text: Partial<RowText> = {}):
   const { label, hint, look } = setting.row!;
   const title = text.title ?? translate(label);
   const control = settingControl(setting, StorageService.readSetting(setting), title);
-  if (look === 'swatches') return html`<div class="settings-row is-wide">${control}</div>`;
+  if (look === 'swatches') return html`<div class="settings-row">${control}</div>`;
   return rowMarkup({ title, hint: text.hint ?? (hint && translate(hint)) }, control);
 }
 

@@ -93,7 +93,7 @@ function generalCategory(): SafeMarkup {
     StorageService.getFirstRunSetupDone() ? 'settings.runSetup' : 'settings.runSetupFirst',
   );
   const [, ...others] = settingRows('general');
-  const phone = html`<div class="settings-row is-wide" id="pair-panel"></div>`;
+  const phone = html`<div class="settings-row" id="pair-panel"></div>`;
   return html`${groupMarkup([
     settingRow(APPEARANCE_SETTINGS.LocalePreference, { title }),
     rowMarkup({ title: '', hint: translate('settings.runSetupHint') }, buttonMarkup('run-setup', setup)),
