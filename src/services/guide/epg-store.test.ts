@@ -103,6 +103,36 @@ test('other channels: what the guide has is kept and cut, what it lacks is fetch
   expect(Object.keys(store.programmes)).toEqual([]);
 });
 
+test('a guide serves the channels of a source that has taken the place of another', async () => {
+  const guide = await sendGuide(programmeXml('news', 'Today'));
+  await store.load([from(guide.url)], [NEWS]);
+  const added = { ...NEWS, playlistIds: ['b'] };
+  await store.load([from(guide.url, { playlistIds: ['b'] })], [added]);
+  expect([titleOn(added), await guide.requests()]).toEqual(['Today', 1]);
+});
+
+test('while the provider is down, channels that come back bring their old programmes', async () => {
+  const guide = await sendGuide(programmeXml('news', 'Today'), programmeXml('sport', 'Match'));
+  const sport = channel('Sport', { id: 'sport' });
+  const sources = [from(guide.url)];
+  await store.load(sources, [NEWS, sport]);
+  await guide.answer({ status: 503 });
+  await store.load(sources, [sport, channel('Weather', { id: 'weather' })]);
+  expect([titleOn(NEWS), titleOn(sport)]).toEqual([undefined, 'Match']);
+  await store.load(sources, [NEWS, sport]);
+  expect([titleOn(NEWS), titleOn(sport)]).toEqual(['Today', 'Match']);
+});
+
+test("refreshes that are asked for while one runs don't wait in a row", async () => {
+  const guide = await sendGuide();
+  await guide.answer({ status: 503 });
+  await store.restoreCached([from(guide.url)], [NEWS]);
+  await Promise.all([store.refresh(), store.refresh(), store.refresh()]);
+  expect(await guide.requests()).toBe(1);
+  await store.refresh();
+  expect(await guide.requests()).toBe(2);
+});
+
 test('a reset drops what is on its way', async () => {
   const guide = await sendGuide(programmeXml('news', 'Today'));
   const loads = [store.load([from(guide.url)], [NEWS]), store.load([from(guide.url)], null)];

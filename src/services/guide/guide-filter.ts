@@ -68,6 +68,17 @@ export function isSameFilter(a: GuideChannelFilter | null, b: GuideChannelFilter
   return a === b || (a !== null && b !== null && covers(a, b) && covers(b, a));
 }
 
+/** What is left of a guide that was loaded with one filter and then cut to the other. */
+export function inBoth(
+  a: GuideChannelFilter | null,
+  b: GuideChannelFilter | null,
+): GuideChannelFilter | null {
+  if (!a || !b) return a ?? b;
+  const common = (one: ReadonlySet<string>, other: ReadonlySet<string>) =>
+    new Set([...one].filter((text) => other.has(text)));
+  return { ...newFilter(), ids: common(a.ids, b.ids), names: common(a.names, b.names) };
+}
+
 function holds(all: ReadonlySet<string>, wanted: ReadonlySet<string>): boolean {
   if (all.size < wanted.size) return false;
   for (const text of wanted) if (!all.has(text)) return false;

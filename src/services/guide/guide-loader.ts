@@ -11,6 +11,7 @@ import {
   buildGuideFilters,
   covers,
   type GuideChannelFilter,
+  inBoth,
   isSameFilter,
   packFilter,
   pruneGuideToFilter,
@@ -55,6 +56,8 @@ export class GuideLoader {
   private isLoaded = false;
   /** One operation at a time. */
   private readonly queue = new TaskQueue();
+  /** The refresh that was asked for last, while nothing else waits behind it. */
+  private lastRefresh: Promise<boolean> | null = null;
   /** Ends with a reset: what was asked for before comes to nothing. */
   private life = new AbortController();
 
@@ -83,21 +86,27 @@ export class GuideLoader {
     });
   }
 
-  /** True when new programmes came. */
+  /** True when new programmes came. One that is under way serves all who ask: a provider may take minutes to fail. */
   refresh(): Promise<boolean> {
-    return this.run(async (signal) => {
+    if (this.lastRefresh) return this.lastRefresh;
+    const refresh = this.run(async (signal) => {
       const due = this.sources.filter(({ url }) => {
         const guide = this.guides.get(url);
         return !guide || guide.needsRefresh || !isRecent(guide.timestamp);
       });
       const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
       return outcomes.includes(true);
+    }).finally(() => {
+      if (this.lastRefresh === refresh) this.lastRefresh = null;
     });
+    this.lastRefresh = refresh;
+    return refresh;
   }
 
   reset(): void {
     this.life.abort();
     this.life = new AbortController();
+    this.lastRefresh = null;
     this.sources = [];
     this.filters = null;
     this.isLoaded = false;
@@ -107,6 +116,7 @@ export class GuideLoader {
 
   private run<Result>(operation: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const { signal } = this.life;
+    this.lastRefresh = null;
     return this.queue.run(() => operation(signal));
   }
 
@@ -177,7 +187,7 @@ export class GuideLoader {
       data.tzOffsetMinutes !== undefined;
     const isFresh = isWhole && isRecent(known.timestamp);
     if (known !== shown || data !== known.data) {
-      this.setGuide(url, new SourceGuide(data, known.timestamp, isWhole ? filter : known.filter, !isWhole));
+      this.setGuide(url, new SourceGuide(data, known.timestamp, inBoth(known.filter, filter), !isWhole));
     }
     if (!isFresh) return false;
     logger.info(
@@ -279,7 +289,12 @@ function mergeSources(given: readonly EpgSource[]): EpgSource[] {
 }
 
 function isSameSource(a: EpgSource, b: EpgSource): boolean {
-  return a.url === b.url && a.kind === b.kind && (a.offsetMinutes ?? 0) === (b.offsetMinutes ?? 0);
+  return (
+    a.url === b.url &&
+    a.kind === b.kind &&
+    (a.offsetMinutes ?? 0) === (b.offsetMinutes ?? 0) &&
+    a.playlistIds.join() === b.playlistIds.join()
+  );
 }
 
 /** Null also for a guide that can't be read, or is too large to be shown. */
