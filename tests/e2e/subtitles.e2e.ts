@@ -105,3 +105,43 @@ test('the lines of a live channel stay two seconds late, also when the viewer re
   await nextLine(); // may have begun before
   expect(late - (await nextLine())).toBeCloseTo(2, 1);
 });
+
+test('an ASS file stands on the picture as its author laid it out: a turned yellow sign above white speech', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp({ stored: stored(provider.playlistUrl) });
+  await app.see('[data-live-group-key]');
+  const catalogue = await findPart(app, 'onPlayVod');
+  await catalogue('onPlayVod', {
+    ...{ url: `${provider.url}/movie/alice/s3cret/2001.mp4`, title: 'The Long Tide', poster: '' },
+    ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', versionTag: '', resumeSecs: 33 },
+    subtitles: [{ id: '1', name: '', lang: 'en', url: `${provider.url}/subtitles/signs.ass` }],
+  });
+  await app.playing('full screen');
+  await app.press('play'); // and so pauses
+  await app.page.evaluate(() => {
+    document.querySelector('video')!.currentTime = 37;
+  });
+  /** How many pixels of each colour the upper and the lower half have. */
+  const colours = () =>
+    app.page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('#ass-overlay canvas');
+      const copy = new OffscreenCanvas(1920, 1080).getContext('2d')!;
+      if (canvas) copy.drawImage(canvas, 0, 0);
+      const count = (top: number, [red, green, blue]: readonly number[]) => {
+        const { data } = copy.getImageData(0, top, 1920, 540);
+        let pixels = 0;
+        for (let at = 0; at < data.length; at += 4) {
+          if (data[at] === red && data[at + 1] === green && data[at + 2] === blue && data[at + 3] === 255)
+            pixels++;
+        }
+        return pixels > 1000;
+      };
+      const [yellow, white] = [
+        [255, 215, 0],
+        [255, 255, 255],
+      ] as const;
+      return { above: [count(0, yellow), count(0, white)], below: [count(540, yellow), count(540, white)] };
+    });
+  await expect.poll(colours).toEqual({ above: [true, false], below: [false, true] });
+  expect(app.errors()).toEqual([]);
+});

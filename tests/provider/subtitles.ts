@@ -60,7 +60,8 @@ export function foundSubtitle(language: keyof typeof LINES, release: string): st
 export function liveSubtitleSegment(language: LiveLanguage, number: number): string {
   const clock = (number * SEGMENT_SECONDS * 90_000) % 2 ** 33;
   const at = segmentTime(number).toISOString().slice(11, 19);
-  const text = language === 'en' ? `It is ${at} at the harbour.` : `Am Hafen ist es ${at} Uhr.`;
+  const text =
+    language === 'en' ? `It is ${at}\n<c.cyan>at the</c> <c.red>harbour</c>.` : `Am Hafen ist es ${at} Uhr.`;
   return `WEBVTT
 X-TIMESTAMP-MAP=LOCAL:00:00:00.000,MPEGTS:${clock}
 
