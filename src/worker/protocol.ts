@@ -1,5 +1,7 @@
 /** The messages between the page and its background worker. */
 
+import { isRecord } from '../services/json-values';
+
 export interface RequestMessage {
   readonly kind: 'request';
   readonly id: number;
@@ -62,8 +64,4 @@ function isSerializedError(value: unknown): boolean {
     typeof value.message === 'string' &&
     (value.stack === undefined || typeof value.stack === 'string')
   );
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }

@@ -9,8 +9,8 @@ import {
   readCatalogCache,
   writeCatalogCache,
 } from '../cache/category-caches';
+import { isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
-import { isRecord } from '../storage/settings/stored-values';
 import { nextTurn } from '../timing/next-turn';
 
 /** What stands under the list's own key. */

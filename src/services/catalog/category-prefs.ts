@@ -1,6 +1,6 @@
 /** What the viewer decided about the categories of films and series, for each account and kind. */
 
-import { asRecord, isRecord, textsOf } from '../storage/settings/stored-values';
+import { asRecord, isRecord, textsOf } from '../json-values';
 import { StorageService } from '../storage/storage-service';
 import type { CatalogKind } from './catalog-index';
 

@@ -4,7 +4,7 @@
  */
 
 import { box } from 'tweetnacl';
-import { isRecord } from '../storage/settings/stored-values';
+import { isRecord } from '../json-values';
 
 /** A playlist link, or a login. Its addresses have been checked. */
 export type PairingPayload =

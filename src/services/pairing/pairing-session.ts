@@ -5,8 +5,8 @@
 
 import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
+import { isFiniteNumber, isRecord, isText } from '../json-values';
 import { createLogger } from '../log/logger';
-import { isFiniteNumber, isRecord, isText } from '../storage/settings/stored-values';
 import type { PairingPayload } from './pairing-box';
 
 export type PairingState =

@@ -9,7 +9,7 @@ import {
   type GroupOverride,
   newCustomizationRecord,
 } from '../channels/customization-record';
-import { asRecord, isRecord, textsOf } from './settings/stored-values';
+import { asRecord, isRecord, textsOf } from '../json-values';
 
 const META = 'meta';
 const CHANNEL = 'channel:';

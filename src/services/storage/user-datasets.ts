@@ -3,10 +3,10 @@
  * which holds it whole where there is no database (as it did in earlier versions).
  */
 
+import { asRecord, isFiniteNumber, isRecord, isText } from '../json-values';
 import type { ProgrammeReminder } from '../reminders/reminder-store';
 import { joinCustomization, splitCustomization } from './customization-parts';
 import { USER_STORES, type UserStoreName } from './persistence-db';
-import { asRecord, isFiniteNumber, isRecord, isText } from './settings/stored-values';
 import {
   type AudioPreference,
   type CatchupProgress,

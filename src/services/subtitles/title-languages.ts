@@ -1,8 +1,8 @@
 /** In which languages a film or a series gets subtitles by itself. */
 
 import type { VodPlayback } from '../catalog/vod-playback';
+import { entriesOf, isText } from '../json-values';
 import { toIso6391 } from '../languages/iso-639';
-import { entriesOf, isText } from '../storage/settings/stored-values';
 import { StorageService } from '../storage/storage-service';
 import { embeddedSubtitleKey } from './embedded-subtitles';
 

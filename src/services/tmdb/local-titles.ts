@@ -4,8 +4,8 @@ import { CONFIG } from '../../config/config';
 import { currentLocale } from '../../i18n/translate';
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-index';
+import { entriesOf } from '../json-values';
 import { createLogger } from '../log/logger';
-import { entriesOf } from '../storage/settings/stored-values';
 import { askInBatches } from './batches';
 import { fetchLocalTitles, statusOf } from './tmdb-requests';
 

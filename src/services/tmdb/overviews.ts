@@ -5,8 +5,8 @@
 
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-index';
+import { asRecord, entriesOf, isText } from '../json-values';
 import { createLogger } from '../log/logger';
-import { asRecord, entriesOf, isText } from '../storage/settings/stored-values';
 import { StorageService } from '../storage/storage-service';
 
 type Bucket = ReadonlyMap<string, string>;

@@ -5,8 +5,8 @@
 import { readCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-index';
 import { isPartsHead, readParts, rewriteParts, writeParts } from '../catalog/catalog-parts';
+import { asRecord, isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
-import { asRecord, isRecord } from '../storage/settings/stored-values';
 import { createInputYield } from '../timing/input-yield';
 import { forgetLocalTitles } from './local-titles';
 import {

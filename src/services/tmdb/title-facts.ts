@@ -6,9 +6,9 @@
 import { CONFIG } from '../../config/config';
 import type { CatalogKind } from '../catalog/catalog-index';
 import { setTmdbCorrectionsStore, type TmdbCorrections } from '../catalog/title-group';
+import { asRecord, entriesOf, isText } from '../json-values';
 import { createLogger } from '../log/logger';
 import { FetchTextError } from '../net/fetch-text';
-import { asRecord, entriesOf, isText } from '../storage/settings/stored-values';
 import { StorageService } from '../storage/storage-service';
 import { createInputYield } from '../timing/input-yield';
 import { askInBatches, runConcurrently } from './batches';

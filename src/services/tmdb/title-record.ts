@@ -1,7 +1,7 @@
 /** What the film database says of one title, as it is read, checked and kept. */
 
 import type { CatalogKind } from '../catalog/catalog-index';
-import { asRecord, asText, isFiniteNumber, isRecord, isText } from '../storage/settings/stored-values';
+import { asRecord, asText, isFiniteNumber, isRecord, isText } from '../json-values';
 
 export interface TmdbTitleRecord {
   /** In English; never empty. */

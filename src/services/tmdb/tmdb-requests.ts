@@ -2,8 +2,8 @@
 
 import { CONFIG } from '../../config/config';
 import type { CatalogKind } from '../catalog/catalog-index';
+import { asRecord, entriesOf } from '../json-values';
 import { FetchTextError, fetchText } from '../net/fetch-text';
-import { asRecord, entriesOf } from '../storage/settings/stored-values';
 import { parseTmdbTitle, readTitleRecord, type TmdbTitleRecord } from './title-record';
 
 export interface SearchHit {

@@ -11,8 +11,8 @@ import {
 } from '../../../config/appearance';
 import { type LocalePreference, localeOptions } from '../../../i18n/locales';
 import { translate } from '../../../i18n/translate';
+import { isText } from '../../json-values';
 import { choice, type Setting, toggle } from './setting';
-import { isText } from './stored-values';
 
 export type EpgLayout = 'timeline' | 'list';
 

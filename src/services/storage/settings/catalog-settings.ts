@@ -1,9 +1,9 @@
 /** Films and series. */
 
 import { translate } from '../../../i18n/translate';
+import { asRecord, entriesOf, isRecord, isText, textsOf } from '../../json-values';
 import type { SettingsStore } from '../settings-store';
 import { choice, type Setting, text } from './setting';
-import { asRecord, entriesOf, isRecord, isText, textsOf } from './stored-values';
 
 export type CatalogHomeMode = 'genres' | 'categories';
 export type ResolutionFilter = 'all' | '4k';

@@ -1,9 +1,9 @@
 /** Start-up and the live channel list. */
 
 import { translate } from '../../../i18n/translate';
+import { entriesOf, isText } from '../../json-values';
 import type { SettingsStore } from '../settings-store';
 import { choice, listOrNull, number, text, textOrNull, toggle } from './setting';
-import { entriesOf, isText } from './stored-values';
 
 export type StartupSection = 'live' | 'epg' | 'movies' | 'series';
 export type ChannelCycleMode = 'global' | 'active';

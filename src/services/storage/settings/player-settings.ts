@@ -2,8 +2,8 @@
 
 import { CONFIG } from '../../../config/config';
 import { currentLocale } from '../../../i18n/translate';
+import { isFiniteNumber, isText } from '../../json-values';
 import { choice, listOrNull, type Setting, text, toggle } from './setting';
-import { isFiniteNumber, isText } from './stored-values';
 
 export type SubtitleSize = 'small' | 'medium' | 'large' | 'xlarge' | 'xxlarge';
 export type SubtitleStyle = 'default' | 'black' | 'yellow';

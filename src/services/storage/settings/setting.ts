@@ -5,8 +5,8 @@
 
 import type { MessageKey } from '../../../i18n/messages/en';
 import { translate } from '../../../i18n/translate';
+import { asText, isFiniteNumber, isText, textsOf } from '../../json-values';
 import type { SettingsStore } from '../settings-store';
-import { asText, isFiniteNumber, isText, textsOf } from './stored-values';
 
 export interface Setting<T> {
   /** Names its JSON text in the string store. */

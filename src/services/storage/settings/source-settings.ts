@@ -2,10 +2,10 @@
 
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
+import { asText, entriesOf, isFiniteNumber, isRecord, isText } from '../../json-values';
 import { fullAddress, newPlaylistId, type PlaylistSource } from '../../sources/playlist-source';
 import type { SettingsStore } from '../settings-store';
 import { choice, number, type Setting, text, textOrNull } from './setting';
-import { asText, entriesOf, isFiniteNumber, isRecord, isText } from './stored-values';
 
 export type TimeZoneMode = 'device' | 'feed';
 

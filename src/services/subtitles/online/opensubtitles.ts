@@ -1,8 +1,8 @@
 /** OpenSubtitles, through its REST API version 1. */
 
+import { asRecord, asText, isFiniteNumber } from '../../json-values';
 import { createLogger } from '../../log/logger';
 import { fetchText, fetchWithTimeout } from '../../net/fetch-text';
-import { asRecord, asText, isFiniteNumber } from '../../storage/settings/stored-values';
 import { subtitleFormatOf } from '../subtitle-text';
 import type { OnlineSubtitleResult } from './online-result';
 import type { SubtitleQuery } from './subtitle-query';

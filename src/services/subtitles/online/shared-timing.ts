@@ -2,11 +2,11 @@
 
 import { CONFIG } from '../../../config/config';
 import type { VodPlayback } from '../../catalog/vod-playback';
+import { asRecord, isFiniteNumber } from '../../json-values';
 import { createLogger } from '../../log/logger';
 import { cachedMovieHash } from '../../media/movie-hash';
 import { readVersionFacts, versionFactsKey } from '../../media/version-facts';
 import { fetchTextWithTimeout, fetchWithTimeout } from '../../net/fetch-text';
-import { asRecord, isFiniteNumber } from '../../storage/settings/stored-values';
 
 const TIMEOUT_MS = 5000;
 

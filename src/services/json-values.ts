@@ -1,4 +1,4 @@
-/** What stored JSON may have become over the years, brought back to the type a setting promises. */
+/** What JSON from outside may hold instead of what was promised: texts stored years ago, answers of servers. */
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
