@@ -57,6 +57,12 @@ function lockGroup(group: string): void {
   parentalLock.lock();
 }
 
+function chooseCountry(country: string): Promise<boolean> {
+  StorageService.setLiveCountries([country]);
+  const other = channel('Other', { playlistIds: ['a', 'b'] });
+  return load({ ...one, group: 'FR| News' }, { ...other, group: 'DE| News' });
+}
+
 const load = (...channels: Channel[]) => channelStore.holdChannels({ channels, epgSources: [] }, () => true);
 
 const titles = (reminders: readonly ProgrammeReminder[]) => reminders.map(({ title }) => title);
@@ -101,6 +107,7 @@ test.each<[string, () => unknown, stays: boolean, calls: boolean]>([
   ['the viewer hides it', () => channelCustomization.toggleHidden(streamKey(one)), true, false],
   ['its group is hidden', () => channelCustomization.setGroupsHidden(['News'], true), true, false],
   ['its group is locked', () => lockGroup('News'), true, false],
+  ['its country is not among the chosen ones', () => chooseCountry('DE'), true, false],
   ['neither source answered', () => load(channel('Other', { playlistIds: ['c'] })), true, false],
   ['one of them did not answer', () => load(channel('Other', { playlistIds: ['b'] })), true, false],
   ['both have others now', () => load(channel('Other', { playlistIds: ['a', 'b'] })), false, false],
