@@ -9,7 +9,7 @@ import { epgStore } from '../../services/guide/epg-store';
 import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
 import { type Channel, newChannel } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
-import { streamKey } from '../../services/sources/stream-keys';
+import { streamKey, urlKey } from '../../services/sources/stream-keys';
 import type { LiveScope } from '../../services/stations/channel-selection';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
@@ -176,20 +176,19 @@ test('one click acts on a programme; a swipe to the side moves the window by hal
   expect(texts('.epg-tl-tick')[4]).toBe('12:00');
 });
 
-/** The viewer has seen a part of a programme. */
-function watch(progStart: number, completed = false): void {
+/** The viewer has seen a part of a programme; `keyOf` is `urlKey` for what an earlier version stored. */
+function watch(progStart: number, completed = false, keyOf = streamKey): void {
   const about = { title: '', description: '', icon: '', completed, updatedAt: Date.now() };
-  const channelKey = streamKey(channelStore.getByIndex(0)!);
+  const channelKey = keyOf(channelStore.getByIndex(0)!);
   const span = { progStart, progEnd: progStart + 60 * MINUTE, position: 720, duration: 3600 };
   StorageService.setCatchupProgress({ ...about, ...span, channelKey }, 1);
 }
 
 test('a programme from the archive goes on where the viewer has left it, when they want that', async () => {
   schedules = { News: schedule(60, 'News') };
-  await open([{ name: 'News', ...archive }]);
-  const channelKey = streamKey(channelStore.getByIndex(0)!);
+  await open([{ name: 'News', url: 'http://tv.example/play?id=1', ...archive }]);
   const progStart = noon - 60 * MINUTE;
-  watch(progStart);
+  watch(progStart, false, urlKey);
   await press('left', 'select');
   await expect.poll(() => guide.isPromptVisible).toBe(true);
   expect(document.querySelector('.catchup-resume-dialog')?.textContent).toContain(
@@ -203,7 +202,7 @@ test('a programme from the archive goes on where the viewer has left it, when th
   expect(onChannelSelect.mock.lastCall?.[1]).toEqual({ ...info, resumeSecs: 720 });
   await press('select', 'right', 'select');
   expect(onChannelSelect.mock.lastCall?.[1]).toEqual(info);
-  expect(StorageService.getCatchupProgressList(channelKey)).toEqual([]);
+  expect(StorageService.getAllCatchupProgress()).toEqual([]);
   await press('select'); // nothing is left to ask about
   expect(onChannelSelect).toHaveBeenCalledTimes(3);
 });

@@ -87,7 +87,6 @@ export class ProgrammeActions {
       reminderStore.add({ channelKey, channelName, playlistIds, epgSourceUrl, title, startMs, stopMs });
       showToast(translate('epg.reminderSet'));
     }
-    this.handlers.onChange();
   }
 
   /** Asks what the archive of the selected channel holds, when that isn't known. */
@@ -127,7 +126,7 @@ export class ProgrammeActions {
     this.resumePrompt.show(programme.title, progress.position, {
       onResume: () => this.playProgramme(index, programme, progress.position),
       onStartOver: () => {
-        StorageService.clearCatchupProgress(streamKey(channel), programme.start);
+        StorageService.clearCatchupProgress(progress.channelKey, progress.progStart);
         this.playProgramme(index, programme);
       },
       onCancel: () => {},
