@@ -99,6 +99,25 @@ test('categories of films are locked for their account; what was typed elsewhere
   expect(address.isConnected && address.value).toBe('http://new.example/g.xml');
 });
 
+test('edits that are reset take their time corrections back', async () => {
+  const start = Date.now() - 3_600_000;
+  channelCustomization.setEpgOffsetDelta('k', 60);
+  const watched = {
+    channelKey: 'k',
+    progStart: start,
+    progEnd: start + 60_000,
+    position: 600,
+    updatedAt: start,
+  };
+  const progress = { ...watched, title: '', description: '', icon: '', duration: 1800, completed: false };
+  StorageService.setCatchupProgress(progress, 7);
+  await showGroups('News');
+  document.getElementById('reset-customization')!.click();
+  document.querySelector<HTMLElement>('.confirmation-prompt:not(.hidden) [data-key="confirm"]')!.click();
+  expect(channelCustomization.overrideFor('k')).toBeNull();
+  expect(StorageService.getCatchupProgress('k', start - 3_600_000)?.position).toBe(600);
+});
+
 test('a long player log is read page by page on the way to the next control', async () => {
   const player = createLogger('Player');
   for (let line = 0; line < 60; line++) player.info(`line ${line}`);

@@ -11,6 +11,7 @@ import {
 } from '../../services/catalog/catalog-index';
 import { channelCustomization } from '../../services/channels/channel-customization';
 import { channelStore } from '../../services/channels/channel-store';
+import { channelCorrection, correctChannel } from '../../services/guide/channel-times';
 import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { sourceDisplayName } from '../../services/sources/playlist-source';
@@ -196,6 +197,9 @@ function clearWatchlist(): void {
 
 /** The parental locks stay. */
 function resetCustomization(): void {
+  for (const key of Object.keys(channelCustomization.record.overrides)) {
+    if (channelCorrection(key)) correctChannel(key, null);
+  }
   channelCustomization.reset();
   channelStore.applyCustomization();
   showToast(translate('settings.customizationReset'));

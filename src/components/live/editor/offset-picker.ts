@@ -2,14 +2,12 @@
 
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
-import { channelCustomization } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
+import { channelCorrection, correctChannel } from '../../../services/guide/channel-times';
 import { epgStore } from '../../../services/guide/epg-store';
 import { formatEpgOffset } from '../../../services/guide/guide-offset';
 import type { Channel } from '../../../services/playlist/channel';
-import { reminderStore } from '../../../services/reminders/reminder-store';
 import { streamKey } from '../../../services/sources/stream-keys';
-import { StorageService } from '../../../services/storage/storage-service';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { html } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -69,13 +67,9 @@ export class OffsetPicker {
     this.store(null);
   }
 
-  private store(delta: number | null): void {
-    const { channel, channelKey } = this;
-    const minutes = channel ? (delta ?? 0) - offsetDelta(channel) : 0;
-    reminderStore.shiftChannel(channelKey, minutes);
-    StorageService.shiftCatchupProgress(channelKey, minutes);
-    channelCustomization.setEpgOffsetDelta(channelKey, delta);
-    this.handlers.onChange(channelKey);
+  private store(minutes: number | null): void {
+    correctChannel(this.channelKey, minutes);
+    this.handlers.onChange(this.channelKey);
     this.draw();
   }
 
@@ -111,9 +105,5 @@ export function hasProgrammes(channel: Channel): boolean {
 
 /** What the guide is shifted by, and the channel on top of it. */
 export function totalOffset(channel: Channel): number {
-  return epgStore.getSourceOffsetMinutes(channel) + offsetDelta(channel);
-}
-
-export function offsetDelta(channel: Channel): number {
-  return channelCustomization.overrideFor(streamKey(channel))?.epgOffsetDeltaMinutes ?? 0;
+  return epgStore.getSourceOffsetMinutes(channel) + channelCorrection(streamKey(channel));
 }

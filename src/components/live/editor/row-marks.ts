@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { channelCustomization } from '../../../services/channels/channel-customization';
+import { channelCorrection } from '../../../services/guide/channel-times';
 import { formatEpgOffset } from '../../../services/guide/guide-offset';
 import type { Channel } from '../../../services/playlist/channel';
 import { streamKey } from '../../../services/sources/stream-keys';
@@ -13,7 +14,7 @@ import type { ChannelEditor } from './channel-editor';
 import { type EditTarget, editTargetForGroup, isSameTarget } from './edit-target';
 import { groupTitle, isHidden } from './list-edits';
 import { nameFieldMarkup } from './name-field';
-import { offsetDelta, totalOffset } from './offset-picker';
+import { totalOffset } from './offset-picker';
 
 export function markedChannel(editor: ChannelEditor, row: ChannelRow): ChannelRow {
   const { channel } = row;
@@ -63,7 +64,7 @@ function channelBadges(channel: Channel, isOut: boolean): (SafeMarkup | null)[] 
   return [
     isOut ? badge(translate('channel.editHidden')) : null,
     isMapped ? badge(translate('channel.editEpgMapped')) : null,
-    offsetDelta(channel) ? offsetBadge(totalOffset(channel)) : null,
+    channelCorrection(streamKey(channel)) ? offsetBadge(totalOffset(channel)) : null,
   ];
 }
 
