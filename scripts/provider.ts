@@ -9,7 +9,7 @@ if (!Number.isInteger(port) || port < 1 || port > 65_000) {
 }
 
 const provider = await startProvider({ port });
-const { url, account, playlistUrl, guideUrl } = provider;
+const { url, account, playlistUrl, guideUrl, services } = provider;
 const expired = await startExpired(port);
 const withoutChannels = await startWithoutChannels(port);
 await disturbPlaylists(provider);
@@ -39,8 +39,10 @@ console.log(`
 
   It also plays the services around the application: facts and pictures of films, subtitles found online, and the
   relay for a phone's page. To use them, build with
-  ORVU_METADATA_URL=${url} ORVU_TMDB_URL=${url}/tmdb ORVU_TMDB_IMAGES_URL=${url} \\
-  ORVU_SUBTITLES_URL=${url}/api/v1 ORVU_SUBTITLES_KEY=sample ORVU_PAIRING_URL=${url}/add npm run build
+  ${Object.entries(services)
+    .map(([name, value]) => `${name}=${value}`)
+    .join(' \\\n  ')} \\
+  npm run build
 `);
 
 async function disturbPlaylists({ answer }: Provider): Promise<void> {

@@ -1,21 +1,7 @@
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Provider } from '../provider/provider.ts';
 import { type App, openApp, withPlaylist } from './app.ts';
-import { sampleProvider } from './sample.ts';
-
-/** The application built for a relay, as its address is a setting of the build. */
-function buildFor({ url }: Provider): string {
-  const folder = mkdtempSync(join(tmpdir(), 'orvu-build-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--outDir', folder], {
-    env: { ...process.env, NODE_ENV: '', ORVU_METADATA_URL: url, ORVU_PAIRING_URL: `${url}/add` },
-  });
-  return folder;
-}
+import { buildFor, sampleProvider } from './sample.ts';
 
 const codeOnScreen = async (app: App): Promise<string> =>
   (await app.page.locator('.pair-code').textContent())!.trim();

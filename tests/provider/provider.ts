@@ -44,6 +44,8 @@ export interface Provider {
   /** The account's live channels as a plain playlist link, with the guide and the archive named in it. */
   readonly playlistUrl: string;
   readonly guideUrl: string;
+  /** Settings for a build that uses the services which the provider plays besides. */
+  readonly services: Readonly<Record<string, string>>;
   readonly log: RequestLog;
   /** Changes what a path answers until it is set to null. `*` stands for any text. */
   answer(pattern: string, answer: Answer | null): void;
@@ -84,6 +86,14 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Prov
     account: { server: url, username, password },
     playlistUrl: `${url}/playlist.m3u?${credentials}`,
     guideUrl: `${url}/xmltv.php?${credentials}`,
+    services: {
+      ORVU_METADATA_URL: url,
+      ORVU_PAIRING_URL: `${url}/add`,
+      ORVU_TMDB_URL: `${url}/tmdb`,
+      ORVU_TMDB_IMAGES_URL: url,
+      ORVU_SUBTITLES_URL: `${url}/api/v1`,
+      ORVU_SUBTITLES_KEY: 'sample',
+    },
     log,
     answer: (pattern, answer) => answers.set(pattern, answer),
     reset() {

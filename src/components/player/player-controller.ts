@@ -378,6 +378,7 @@ export class PlayerController {
 
   private offerOnlineSubtitles(): void {
     const results = new SubtitleSearchOverlay(query('#subtitle-search', this.container), {
+      onOpen: () => this.hideOSD(), // the lines go back to their place
       onPick: (result) => void search.apply(result),
       onSearch: (text) => void search.showResults(text),
     });

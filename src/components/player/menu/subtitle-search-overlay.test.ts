@@ -10,7 +10,7 @@ const result = (id: string): OnlineSubtitleResult => ({
 test('up goes to the field, back to the list and then out; a line closes by itself', () => {
   vi.useFakeTimers();
   document.body.innerHTML = '<div id="subtitle-search" class="hidden"></div>';
-  const handlers = { onPick: vi.fn(), onSearch: vi.fn() };
+  const handlers = { onOpen() {}, onPick: vi.fn(), onSearch: vi.fn() };
   const overlay = new SubtitleSearchOverlay(document.querySelector('div'), handlers);
   const focused = () => document.querySelector('.focused')?.textContent?.replace(/\s+/g, ' ').trim();
   const press = (keyCode: number) =>
@@ -24,7 +24,11 @@ test('up goes to the field, back to the list and then out; a line closes by itse
   overlay.handleAction('down');
   overlay.handleAction('down');
   overlay.handleAction('select');
-  expect(handlers.onPick.mock.calls).toEqual([[result('2')]]);
+  document.querySelector<HTMLElement>('.panel-row')!.focus(); // as a press of the mouse does
+  document.querySelector<HTMLElement>('.subtitle-release')!.click();
+  overlay.showStatus('Downloading…');
+  overlay.open([result('1'), result('2')]);
+  expect(handlers.onPick.mock.calls).toEqual([[result('2')], [result('1')]]);
 
   overlay.handleAction('up');
   overlay.handleAction('up');

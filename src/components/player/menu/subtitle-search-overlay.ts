@@ -17,6 +17,7 @@ import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 
 export interface SubtitleSearchHandlers {
+  onOpen(): void;
   onPick(result: OnlineSubtitleResult): void;
   onSearch(text: string): void;
 }
@@ -37,11 +38,15 @@ export class SubtitleSearchOverlay implements ResultsWindow {
     private readonly handlers: SubtitleSearchHandlers,
   ) {
     element?.addEventListener('keydown', (event) => this.handleFieldKey(event));
-    element?.addEventListener('focusin', () => this.render());
-    element?.addEventListener('focusout', () => this.render());
-    element?.addEventListener('nav:hover', ({ target }) => {
-      const row = (target as Element).closest('[data-result-row]');
-      if (row) this.moveFocus(Number(row.getAttribute('data-result-row')), false);
+    for (const change of ['focusin', 'focusout']) {
+      element?.addEventListener(change, ({ target }) => {
+        if (target instanceof HTMLInputElement) this.render(); // a clicked row loses it while the list is drawn
+      });
+    }
+    element?.addEventListener('nav:hover', ({ target }) => this.moveFocus(rowIndex(target), false));
+    element?.addEventListener('click', ({ target }) => {
+      const result = this.results[rowIndex(target)];
+      if (result) this.handlers.onPick(result);
     });
   }
 
@@ -112,10 +117,13 @@ export class SubtitleSearchOverlay implements ResultsWindow {
     this.render();
     showElement(this.element);
     markBox(this.element, true);
-    if (isOpening) this.setQuery(this.query);
+    if (!isOpening) return;
+    this.setQuery(this.query);
+    this.handlers.onOpen();
   }
 
   private moveFocus(index: number, scrolls = true): void {
+    if (Number.isNaN(index)) return;
     this.focusIdx = Math.max(0, Math.min(this.results.length - 1, index));
     this.render();
     if (scrolls) this.element?.querySelector('.focused')?.scrollIntoView({ block: 'nearest' });
@@ -172,4 +180,10 @@ export class SubtitleSearchOverlay implements ResultsWindow {
       }
     </button>`;
   }
+}
+
+/** NaN beside the rows. */
+function rowIndex(target: EventTarget | null): number {
+  const row = (target as Element).closest('[data-result-row]');
+  return row ? Number(row.getAttribute('data-result-row')) : Number.NaN;
 }

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { type App, openApp, withPlaylist } from './app.ts';
+import { findPart } from './part.ts';
+import { buildFor, sampleProvider } from './sample.ts';
+
+/** The first line of the subtitle that shows; the sample files name their release in it. */
+const shownFile = (app: App) =>
+  app.page.evaluate(() => {
+    const tracks = [...(document.querySelector('video')?.textTracks ?? [])];
+    const cue = tracks.find(({ mode }) => mode === 'showing')?.cues?.[0] as VTTCue | undefined;
+    return cue?.text ?? '';
+  });
+
+test('a film finds its subtitles, the viewer chooses others, and those are back the next evening', async () => {
+  const provider = await sampleProvider();
+  const { stored } = withPlaylist(provider.playlistUrl);
+  const app = await openApp({
+    page: buildFor(provider),
+    stored: { ...stored, subtitle_lang_priority: ['de', 'en'] },
+  });
+  const play = async () => {
+    await app.see('[data-live-group-key]');
+    const catalogue = await findPart(app, 'onPlayVod');
+    await catalogue('onPlayVod', {
+      ...{
+        url: `${provider.url}/movie/alice/s3cret/2001.mp4`,
+        title: 'EN - The Long Tide (1996)',
+        poster: '',
+      },
+      ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', subtitles: [], versionTag: '' },
+      searchMeta: { tmdbId: 51_001 },
+    });
+    await app.playing('full screen');
+  };
+  await play();
+  await expect.poll(() => shownFile(app)).toBe('[BluRay.1080p]');
+
+  await app.page.locator('[data-osd-button="subtitles"]').click();
+  await app.page.getByText('Search online…').click();
+  await app.see('The.Film.WEBRip');
+  expect(await app.page.locator('#subtitle-search input').inputValue()).toBe('The Long Tide');
+  await app.page.getByText('The.Film.WEBRip').click();
+  await expect.poll(() => shownFile(app)).toBe('[WEBRip]');
+  await app.see('Subtitles: Deutsch 3 · online');
+
+  await app.restart();
+  provider.log.clear();
+  await play();
+  await expect.poll(() => shownFile(app)).toBe('[WEBRip]');
+  expect(provider.log.entries.filter(({ path }) => path.startsWith('/api/'))).toEqual([]);
+});
