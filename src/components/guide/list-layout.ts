@@ -147,8 +147,8 @@ export class ListLayout implements GuideLayout {
     const { model, menu } = this.parts;
     const { station, stations } = model;
     const isLeft = ['channels', 'playlists', 'filters'].some((area) => area === model.focusCol);
-    const facts = [station && stationTitle(station)];
-    if (this.shown.length > 0) facts.push(translatePlural('epg.programCount', this.shown.length));
+    const programCount =
+      this.shown.length > 0 ? ` · ${translatePlural('epg.programCount', this.shown.length)}` : '';
     const digits = String(channelStore.channels.length).length;
     return html`<div class="epg epg-list" data-key="epg-list" style="--rows-fade:${ROWS_FADE}px;--number-digits:${digits}">
       <div class="epg-list-side ${isLeft ? 'pane-focused' : ''}" data-key="epg-list-side">
@@ -169,7 +169,7 @@ export class ListLayout implements GuideLayout {
         </div>
         ${outdatedMarkup()}
         <div class="epg-list-heading" data-key="epg-list-heading">
-          <span class="epg-list-facts" dir="auto">${facts.join(' · ')}</span>
+          <span class="epg-list-facts"><bdi>${station && stationTitle(station)}</bdi>${programCount}</span>
           <span class="epg-legend is-past">${translate('epg.aired')}</span>
           <span class="epg-legend is-future">${translate('epg.upcoming')}</span>
         </div>
