@@ -15,6 +15,7 @@ test.each([
   ['http://tv.example/playlist/alice/s3cret/m3u_plus', 'http://tv.example/***/***/***/m3u_plus'],
   ['"http://tv.example/epg/alice/s3cret.xml"', '"http://tv.example/***/***/***.xml"'],
   ['http://tv.example/alice/s3cret/mono.m3u8?a=/b/c', 'http://tv.example/***/***/mono.m3u8?a=/b/c'],
+  ['no "http%3A%2F%2Ftv.example%2Fepg%3Fpassword%3Ds3cret::news" here', 'no "***" here'],
   [`${location.origin}/src/services/log/logger.ts:5:1`, `${location.origin}/src/services/log/logger.ts:5:1`],
   ['https://image.tmdb.org/t/p/w500/a.jpg', 'https://image.tmdb.org/t/p/w500/a.jpg'],
 ])('a log line with %s', (text, masked) => {

@@ -11,6 +11,8 @@ function accountRules(mask: string): readonly Rule[] {
   return [
     [/([?&;](?:username|user|password|pass|pwd|token|auth|api_key|apikey|key)=)[^&#\s"']+/gi, `$1${mask}`],
     [/\/\/[^/\s@:"']+:[^/\s@"']+@/g, `//${mask}:${mask}@`],
+    // Encoded addresses: the ids of guide channels begin with one, and other addresses carry them.
+    [/\bhttps?%3A%2F%2F[^\s"']+/gi, mask],
     [new RegExp(`(/(?:live|movie|series|timeshift)/)${SEGMENT}/${SEGMENT}/`, 'gi'), `$1${mask}/${mask}/`],
     // host/user/password/101.ts
     [
