@@ -133,6 +133,19 @@ test("refreshes that are asked for while one runs don't wait in a row", async ()
   expect(await guide.requests()).toBe(2);
 });
 
+test("other sources don't wait for the guide of a provider that hangs", async () => {
+  const hanging = await sendGuide();
+  await hanging.answer({ stall: 'headers' });
+  void store.load([from(hanging.url)], [NEWS]);
+  await expect.poll(hanging.requests).toBe(1);
+
+  const guide = await sendGuide(programmeXml('news', 'Today'));
+  await store.restoreCached([from(hanging.url), from(guide.url)], [NEWS]);
+  void store.refresh();
+  await expect.poll(() => titleOn(NEWS)).toBe('Today');
+  expect(await hanging.requests()).toBe(1);
+});
+
 test('a reset drops what is on its way', async () => {
   const guide = await sendGuide(programmeXml('news', 'Today'));
   const loads = [store.load([from(guide.url)], [NEWS]), store.load([from(guide.url)], null)];

@@ -1,6 +1,7 @@
 /** Loads the guides of the viewer's sources, and keeps them in the cache. What is shown already outlives every failure. */
 
 import { CONFIG } from '../../config/config';
+import type { XMLTVLoadResult } from '../../worker/xmltv-load';
 import { deleteEpgCache, readEpgCache, writeEpgCache } from '../cache/guide-cache';
 import { channelCustomization } from '../channels/channel-customization';
 import { runInTurns } from '../channels/page-turns';
@@ -26,6 +27,11 @@ export interface GuideLoaderHandlers {
   onGuides(): void;
   /** A guide couldn't be renewed; its old programmes stay. */
   onOutdated(): void;
+}
+
+interface Download {
+  readonly filter: GuideChannelFilter | null;
+  readonly result: Promise<XMLTVLoadResult>;
 }
 
 const { EPG } = CONFIG;
@@ -55,15 +61,19 @@ export class GuideLoader {
   private isDirty = false;
   private isLoaded = false;
   /** One operation at a time. */
-  private readonly queue = new TaskQueue();
+  private queue = new TaskQueue();
   /** The refresh that was asked for last, while nothing else waits behind it. */
   private lastRefresh: Promise<boolean> | null = null;
-  /** Ends with a reset: what was asked for before comes to nothing. */
+  /** Ends when other sources come: what was asked for before comes to nothing. */
   private life = new AbortController();
+  /** On their way, by address: whoever takes the place of another goes on with its downloads. */
+  private readonly downloads = new Map<string, Download>();
 
   constructor(private readonly handlers: GuideLoaderHandlers) {}
 
+  /** Doesn't wait for anything asked for before: a provider may hang for minutes. */
   restoreCached(sources: readonly EpgSource[], channels: readonly Channel[] | null): Promise<void> {
+    this.restart();
     return this.run(async (signal) => {
       await this.setSources(sources, channels, signal);
       await Promise.all(this.sources.map((source) => this.restore(source, signal)));
@@ -104,14 +114,18 @@ export class GuideLoader {
   }
 
   reset(): void {
-    this.life.abort();
-    this.life = new AbortController();
-    this.lastRefresh = null;
+    this.restart();
     this.sources = [];
     this.filters = null;
     this.isLoaded = false;
     this.guides.clear();
     this.handlers.onGuides();
+  }
+
+  private restart(): void {
+    this.life.abort();
+    this.life = new AbortController();
+    this.queue = new TaskQueue();
   }
 
   private run<Result>(operation: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
@@ -171,6 +185,7 @@ export class GuideLoader {
 
   /** Shows what there is already of a guide. True when that is fresh and whole. */
   private async restore({ url }: EpgSource, signal: AbortSignal): Promise<boolean> {
+    if (signal.aborted) return false;
     const filter = this.filterOf(url);
     if (filter === undefined) {
       this.dropGuide(url);
@@ -206,16 +221,7 @@ export class GuideLoader {
     if (signal.aborted || filter === undefined) return false;
     const stopTimer = logger.time(`fetch '${url}'`);
     try {
-      const { data, packed, stats } = await requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
-        ...GUIDE_LIMITS,
-        ...(filter && {
-          channelIds: filter.ids,
-          channelNames: filter.names,
-          archiveChannelIds: filter.archiveIds,
-          archiveChannelNames: filter.archiveNames,
-          retainChannelCatalog: true,
-        }),
-      });
+      const { data, packed, stats } = await this.download(url, filter);
       if (signal.aborted) return false;
       const { programmesKept, programmesSeen, droppedBudget } = stats;
       if (programmesKept === 0 && this.guides.get(url)?.hasProgrammes) {
@@ -254,6 +260,26 @@ export class GuideLoader {
     } finally {
       stopTimer();
     }
+  }
+
+  private download(url: string, filter: GuideChannelFilter | null): Promise<XMLTVLoadResult> {
+    const running = this.downloads.get(url);
+    if (running && isSameFilter(running.filter, filter)) return running.result;
+    const result = requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
+      ...GUIDE_LIMITS,
+      ...(filter && {
+        channelIds: filter.ids,
+        channelNames: filter.names,
+        archiveChannelIds: filter.archiveIds,
+        archiveChannelNames: filter.archiveNames,
+        retainChannelCatalog: true,
+      }),
+    }).finally(() => {
+      if (this.downloads.get(url) === download) this.downloads.delete(url);
+    });
+    const download = { filter, result };
+    this.downloads.set(url, download);
+    return result;
   }
 
   private markOutdated(url: string): void {
