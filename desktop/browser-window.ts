@@ -130,12 +130,6 @@ class BrowserWindow implements AppWindow {
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId === this.targetId) this.close();
     });
-    // Storage that the browser never cleans up by itself; the page asks for it at its start.
-    await browser.send('Browser.setPermission', {
-      origin: BROWSER_ORIGIN,
-      permission: { name: 'persistent-storage' },
-      setting: 'granted',
-    });
     await browser.send('Target.setDiscoverTargets', { discover: true });
     const { sessionId } = await browser.send('Target.attachToTarget', {
       targetId: await found,

@@ -1,4 +1,4 @@
-import { lstatSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { lstatSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -50,3 +50,16 @@ test.skipIf(process.platform === 'win32')(
     expect(isLocked()).toBe(true);
   },
 );
+
+test('a profile of an earlier version gets lasting storage, and keeps what its browser has stored', () => {
+  const profile = newFolder();
+  const file = join(profile, 'Default', 'Preferences');
+  mkdirSync(join(profile, 'Default'));
+  writeFileSync(file, '{"profile":{"name":"Person 1"}}');
+  prepareBrowserProfile(profile);
+  const preferences = JSON.parse(readFileSync(file, 'utf8'));
+  expect(preferences).toMatchObject({ profile: { name: 'Person 1' } });
+  expect(preferences.profile.content_settings.exceptions.durable_storage).toEqual({
+    'http://orvu.localhost:80,*': { setting: 1 },
+  });
+});

@@ -1,10 +1,19 @@
 /** The folder with the viewer's settings, lists and caches, and the one copy that may use it at a time. */
 
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { homedir, hostname, tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { BROWSER_ORIGIN } from './window-rules.ts';
 
 const NAME = 'Orvu IPTV';
 
@@ -72,14 +81,38 @@ const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
 
-/** Makes the folder ready for a browser: with our preferences when it is new, and not locked without need. */
+/** Where the browser keeps which pages have storage that it never cleans up by itself, and how it writes "allowed". */
+const LASTING_STORAGE = ['profile', 'content_settings', 'exceptions', 'durable_storage'];
+const PAGE_PATTERN = `${BROWSER_ORIGIN}:80,*`;
+const ALLOWED = { setting: 1 };
+
+/** Makes the folder ready for a browser: with our preferences, and not locked without need. */
 export function prepareBrowserProfile(profile: string): void {
-  const preferences = join(profile, 'Default', 'Preferences');
-  if (!existsSync(preferences)) {
-    mkdirSync(dirname(preferences), { recursive: true });
-    writeFileSync(preferences, JSON.stringify(PREFERENCES));
+  const file = join(profile, 'Default', 'Preferences');
+  const preferences = readPreferences(file);
+  let pages = preferences;
+  for (const name of LASTING_STORAGE) {
+    pages[name] ??= {};
+    pages = pages[name] as Preferences;
+  }
+  if (!(PAGE_PATTERN in pages)) {
+    pages[PAGE_PATTERN] = ALLOWED;
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(`${file}.new`, JSON.stringify(preferences));
+    renameSync(`${file}.new`, file); // a start that breaks off here leaves the earlier ones
   }
   if (process.platform !== 'win32') releaseProfile(profile);
+}
+
+type Preferences = Record<string, unknown>;
+
+/** Ours when the profile is new, or when the browser itself couldn't read what it has. */
+function readPreferences(file: string): Preferences {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Preferences;
+  } catch {
+    return structuredClone(PREFERENCES);
+  }
 }
 
 /**
