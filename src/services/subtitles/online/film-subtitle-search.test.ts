@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { provider } from '../../../../tests/provider/in-pages';
+import { CONFIG } from '../../../config/config';
+import { writeSubtitleCache } from '../../cache/category-caches';
 import type { VodPlayback } from '../../catalog/vod-playback';
 import { StorageService } from '../../storage/storage-service';
 import { TrackController } from '../track-controller';
 import { FilmSubtitleSearch } from './film-subtitle-search';
 import type { OnlineSubtitleResult } from './online-result';
 import { DownloadLimitError } from './opensubtitles';
+import { lookupSharedOffset } from './shared-timing';
 import type { SubtitleSearch } from './subtitle-search';
 
 let played: VodPlayback;
@@ -127,6 +131,31 @@ test('a film without subtitles gets one by itself, unless the viewer has switche
   await searching;
   await new Promise((resolve) => setTimeout(resolve));
   expect(other.search.download).not.toHaveBeenCalled();
+});
+
+test('timing that one viewer sets is there for the next one with the same copy, unless they have their own', async () => {
+  const former = CONFIG.TMDB.PROXY_URL;
+  Object.assign(CONFIG.TMDB, { PROXY_URL: provider });
+  const hash = crypto.randomUUID().replaceAll('-', '').slice(0, 16);
+  const watch = async (ownOffset: number) => {
+    played = { ...played, itemId: crypto.randomUUID() };
+    await writeSubtitleCache(`moviehash:a:vod:${played.itemId}`, hash);
+    const film = open();
+    film.tracks.setSubtitleOffset(ownOffset);
+    await film.online.apply(RESULTS[0]!, RESULTS);
+    return film;
+  };
+  const first = await watch(0);
+  first.tracks.setSubtitleOffset(-1.5);
+  first.online.noteTiming(0);
+  const known = () => lookupSharedOffset('opensubtitles:1', `h:${hash}`);
+  await expect.poll(known).toBe(-1.5);
+  const next = await watch(0);
+  await expect.poll(() => next.tracks.subtitleOffset).toBe(-1.5);
+  expect(next.messages.at(-1)).toContain('Timing set by other viewers (-1.50 s)');
+  const own = await watch(2);
+  expect(own.tracks.subtitleOffset).toBe(2);
+  Object.assign(CONFIG.TMDB, { PROXY_URL: former });
 });
 
 test('a used-up quota is told once, and always in the window of results', async () => {

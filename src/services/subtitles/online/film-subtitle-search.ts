@@ -131,8 +131,8 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
   }
 
   private async findEntries(item: VodPlayback): Promise<boolean> {
-    const results = await this.search.search(await buildSubtitleQuery(item));
-    if (this.item !== item || this.lastSearchResults.length > 0 || results.length === 0) return false;
+    const results = await this.find(item);
+    if (this.item !== item || this.lastSearchResults.length > 0 || !results?.length) return false;
     this.lastSearchResults = results;
     return true;
   }
@@ -154,15 +154,28 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     const item = this.item;
     if (!item) return;
     this.results.showStatus(translate('subtitle.searching'));
-    const query = await buildSubtitleQuery(item);
-    const results = await this.search.search(typed ? { ...query, manualQuery: typed } : query);
+    const results = await this.find(item, typed);
     if (this.item !== item || !this.results.visible) return;
+    if (!results) {
+      this.results.showStatus(translate('subtitle.searchFailed'));
+      return;
+    }
     if (results.length === 0) {
       this.results.showStatus(translate('subtitle.noneFound'));
       return;
     }
     this.lastSearchResults = results;
     this.results.open(results);
+  }
+
+  private async find(item: VodPlayback, typed?: string): Promise<OnlineSubtitleResult[] | null> {
+    try {
+      const query = await buildSubtitleQuery(item);
+      return await this.search.search(typed ? { ...query, manualQuery: typed } : query);
+    } catch (error) {
+      log.warn('subtitle search failed:', error);
+      return null;
+    }
   }
 
   private async openResults(): Promise<void> {
@@ -239,8 +252,8 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
   private async findByItself(item: VodPlayback, languages: readonly string[]): Promise<void> {
     const choice = this.viewersChoice();
     if ((await this.tracks.embeddedLookup) || this.item !== item) return;
-    const results = await this.search.search(await buildSubtitleQuery(item));
-    if (this.item !== item || results.length === 0) return;
+    const results = await this.find(item);
+    if (this.item !== item || !results?.length) return;
     this.lastSearchResults = results;
     const codes = languages.map(toIso6391);
     const match = results.find(({ language }) => language && codes.includes(toIso6391(language)));
@@ -309,8 +322,8 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     const active = this.activeOnlinePick();
     if (!item || !active) return false;
     this.triedOnline.add(fileOf(active.id));
-    const results = await this.search.search(await buildSubtitleQuery(item));
-    if (this.item !== item) return false;
+    const results = await this.find(item);
+    if (this.item !== item || !results) return false;
     const language = toIso6391(active.lang);
     const next = results.find(
       (result) => toIso6391(result.language) === language && !this.triedOnline.has(keyOf(result)),
