@@ -219,8 +219,9 @@ export class ListLayout implements GuideLayout {
   }
 
   enter(): void {
-    this.parts.model.focusCol = 'programmes';
-    this.noteFocus(this.livePosition());
+    const { model } = this.parts;
+    model.focusCol = 'programmes';
+    this.noteFocus(model.selectedDay === todayIndex(model.days) ? this.livePosition() : 0);
   }
 
   // Keys
