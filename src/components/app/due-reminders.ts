@@ -3,7 +3,7 @@
 import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import type { LaunchParams } from '../../platform/profiles';
-import { truncateText } from '../../services/guide/truncate-text';
+import { truncateText } from '../../services/guide/programme-texts';
 import { createLogger } from '../../services/log/logger';
 import { reminderKey, reminderStore } from '../../services/reminders/reminder-store';
 import type { App } from './app';

@@ -4,7 +4,7 @@ import { translate } from '../../i18n/translate';
 import { catchupAvailability } from '../../services/channels/catchup-availability';
 import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
-import { truncateText } from '../../services/guide/truncate-text';
+import { truncateText } from '../../services/guide/programme-texts';
 import type { Channel } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey } from '../../services/sources/stream-keys';

@@ -3,7 +3,7 @@
 import { translate } from '../../i18n/translate';
 import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
-import { truncateText } from '../../services/guide/truncate-text';
+import { truncateText } from '../../services/guide/programme-texts';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { stateOf } from './guide-model';

@@ -395,7 +395,6 @@ export const MESSAGES_EN = {
   'pairing.unavailable': "Couldn't get a code. Check the internet connection.",
   'pairing.added': 'Added from your phone.',
 
-  'epg.title': 'Program Guide',
   'epg.programCount': { one: '{count} program', other: '{count} programs' },
   'epg.aired': 'Aired',
   'epg.upcoming': 'Upcoming',
@@ -651,7 +650,6 @@ export const MESSAGES_EN = {
   'reminder.message': '{channel}: {title} is now live. Watch now?',
   'reminder.watchNow': 'Watch now',
   'reminder.title': 'Program reminder',
-  'reminder.toast': '{channel}: {title} is now live. Open the app to watch.',
 
   'reminderManager.title': 'Program Reminders',
   'reminderManager.summary': '{count} upcoming reminders',

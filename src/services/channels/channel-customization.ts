@@ -117,12 +117,6 @@ export class ChannelCustomization {
     return Object.values(this.record.overrides).flatMap(({ epgChannelId }) => epgChannelId || []);
   }
 
-  epgChannelIdsFor(keys: ReadonlySet<string>): string[] {
-    return Object.entries(this.record.overrides).flatMap(([key, { epgChannelId }]) =>
-      keys.has(key) ? epgChannelId || [] : [],
-    );
-  }
-
   // Groups, by group key
 
   isGroupHidden(key: string): boolean {

@@ -74,8 +74,10 @@ export class EpgStore {
     this.earlierChanges = this.programmesRevision + 1;
     this.merged = new MergedGuides(sources, guides);
     this.mappingRevision++;
-    const lost = channelCustomization.epgChannelIds().filter((id) => !(id in this.merged.channels));
-    if (lost.length && guides.size) {
+    const isLost = (id: GuideChannelId) =>
+      guides.has(splitGuideChannelId(id)?.url ?? '') && !(id in this.merged.channels);
+    const lost = channelCustomization.epgChannelIds().filter(isLost);
+    if (lost.length) {
       logger.warn(
         'Saved EPG mappings no longer match loaded guide channels',
         'event=epg.mapping.stale',

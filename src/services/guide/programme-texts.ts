@@ -1,3 +1,5 @@
+/** The texts of programmes: equal ones are kept once, long ones are cut. */
+
 import type { Programme } from './guide-types';
 
 const PLACES = 8192;
@@ -26,4 +28,10 @@ export class ProgrammeTexts {
     if (this.recent[place] !== text) this.recent[place] = this.keep(text);
     return this.recent[place]!;
   }
+}
+
+/** The first `length` characters, with "…" behind them when there were more. */
+export function truncateText(text: string, length: number): string {
+  const characters = [...text];
+  return characters.length > length ? `${characters.slice(0, length).join('')}…` : text;
 }

@@ -5,8 +5,7 @@
 import { createLogger } from '../log/logger';
 import { ownText } from '../own-text';
 import type { GuideChannel, GuideData, Programme } from './guide-types';
-import { ProgrammeTexts } from './programme-texts';
-import { truncateText } from './truncate-text';
+import { ProgrammeTexts, truncateText } from './programme-texts';
 import {
   completeElement,
   findChildElement,
