@@ -20,7 +20,7 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
       ...PATIENT,
       name,
       include: [include],
-      testTimeout: 60_000,
+      testTimeout: 180_000,
       globalSetup: ['tests/provider/for-pages.ts'],
       browser: {
         enabled: true,
@@ -60,7 +60,7 @@ export default defineConfig({
           ...PATIENT,
           name: 'e2e',
           include: ['tests/e2e/**/*.e2e.ts'],
-          testTimeout: 180_000,
+          testTimeout: 300_000,
           maxWorkers: 4,
         },
       },

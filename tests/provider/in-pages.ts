@@ -1,11 +1,10 @@
-/** The sample providers that the test run starts, as a page reaches them. For tests. */
+/** The sample providers of this test file, as a page reaches them. For tests. */
 
 import { inject } from 'vitest';
 
 declare module 'vitest' {
   interface ProvidedContext {
-    provider: string;
-    strictProvider: string;
+    providers: string;
   }
 }
 
@@ -15,9 +14,13 @@ interface ProviderLog {
   openStreams: string[];
 }
 
-export const provider = inject('provider');
+export const provider = await newProvider('/');
 /** Its account may watch one stream at a time. */
-export const strictProvider = inject('strictProvider');
+export const strictProvider = await newProvider('/strict');
+
+async function newProvider(kind: string): Promise<string> {
+  return (await fetch(inject('providers') + kind)).text();
+}
 
 export async function readLog(server: string): Promise<ProviderLog> {
   return (await fetch(`${server}/control/log`)).json();

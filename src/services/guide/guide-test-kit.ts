@@ -1,11 +1,10 @@
 /** XMLTV texts for tests, and the sample provider as the one who sends them. */
 
-import { inject } from 'vitest';
 import type { Answer } from '../../../tests/provider/answers';
+import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { type Channel, newChannel } from '../playlist/channel';
 
 const MINUTE = 60_000;
-const PROVIDER = inject('provider');
 
 export function channel(name: string, details: Partial<Channel> = {}): Channel {
   return { ...newChannel(name, `http://tv.test/${name}`), playlistIds: ['a'], ...details };
@@ -30,18 +29,15 @@ export function programmeXml(id: string, title: string, from = -10, minutes = 60
 /** A guide of the provider. `send` changes it, also to a broken answer. */
 export async function sendGuide(...elements: string[]) {
   const path = `/guides/${crypto.randomUUID()}.xml`; // other tests have theirs at the same provider
-  const answer = async (answer: Answer): Promise<void> => {
-    const rule = JSON.stringify({ pattern: path, answer });
-    await fetch(`${PROVIDER}/control/answers`, { method: 'PUT', body: rule });
-  };
+  const answer = (answer: Answer) => setAnswer(path, { ...answer });
   const send = (...elements: string[]) => answer({ status: 200, body: `<tv>${elements.join('\n')}</tv>` });
   await send(...elements);
   return {
-    url: PROVIDER + path,
+    url: provider + path,
     send,
     answer,
     async requests(): Promise<number> {
-      const { entries } = await (await fetch(`${PROVIDER}/control/log`)).json();
+      const { entries } = await (await fetch(`${provider}/control/log`)).json();
       return entries.filter((entry: { path: string }) => entry.path === path).length;
     },
   };

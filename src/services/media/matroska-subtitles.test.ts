@@ -46,9 +46,9 @@ test.each([
   ['says nothing', { stall: 'headers' }],
 ])('a server that %s after the head costs one attempt, and gives nothing', async (name, answer) => {
   const path = `/movie/alice/s3cret/${20_000 + name.length}.mkv`;
-  const reader = queuedRangeReader(createRangeReader(provider + path, { timeout: 700 }));
-  const head = await readMatroskaHead(reader);
+  const head = await readMatroskaHead(createRangeReader(provider + path));
   await setAnswer(path, answer);
+  const reader = queuedRangeReader(createRangeReader(provider + path, { timeout: 700 }));
   await expect(extractMatroskaSubtitles(reader, head!, head!.subtitleTracks[0]!)).rejects.toThrow();
 });
 

@@ -1,9 +1,9 @@
 import { box, randomBytes } from 'tweetnacl';
-import { afterEach, expect, inject, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { provider } from '../../../tests/provider/in-pages';
 import { newPairingKeys, openPairingBox, type PairingPayload, parsePairingPayload } from './pairing-box';
 import { PairingSession, type PairingState } from './pairing-session';
 
-const RELAY = inject('provider');
 const LINK = { type: 'playlist', url: 'http://tv.example/list.m3u' };
 const LOGIN = { type: 'xtream', server: 'http://tv.example', username: 'ann', password: ' p ' };
 
@@ -65,7 +65,7 @@ function openSession(more: { now?: () => number } = {}) {
   const session = new PairingSession({
     onChange: (state) => states.push(state),
     onSource: (payload) => sources.push(payload),
-    relayUrl: RELAY,
+    relayUrl: provider,
     siteUrl: 'http://tv.example/add',
     pollMs: 10,
     ...more,
@@ -80,13 +80,13 @@ function openSession(more: { now?: () => number } = {}) {
 }
 
 async function send(code: string, change = (box: object) => box): Promise<void> {
-  const { publicKey } = await (await fetch(`${RELAY}/v1/pair/${code}/key`)).json();
+  const { publicKey } = await (await fetch(`${provider}/v1/pair/${code}/key`)).json();
   const body = JSON.stringify(change(seal(publicKey, JSON.stringify(LINK))));
-  await fetch(`${RELAY}/v1/pair/${code}/box`, { method: 'POST', body });
+  await fetch(`${provider}/v1/pair/${code}/box`, { method: 'POST', body });
 }
 
 const answerOf = (pattern: string, answer: object | null) =>
-  fetch(`${RELAY}/control/answers`, { method: 'PUT', body: JSON.stringify({ pattern, answer }) });
+  fetch(`${provider}/control/answers`, { method: 'PUT', body: JSON.stringify({ pattern, answer }) });
 
 afterEach(() => vi.restoreAllMocks());
 
