@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, openApp, withPlaylist } from './app.ts';
+import { computingTime } from './computing-time.ts';
 import { sampleProvider } from './sample.ts';
 
 const PLAYLIST = [
@@ -87,18 +88,13 @@ test('a held arrow carries a channel through a list of 20,000 at the pace of the
   const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
   await app.see('20000 channels');
   const [first = ''] = await names(app);
+  const costOf = await computingTime(app);
   await app.press('yellow', 'ok', 'ok');
   await app.see('.channel-row.grabbed');
-  const devTools = await app.page.context().newCDPSession(app.page);
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const computed = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
-  };
-  const before = await computed();
-  await app.page.keyboard.down('ArrowDown');
-  for (let repeat = 1; repeat < 60; repeat++) await app.page.keyboard.down('ArrowDown');
-  await app.page.keyboard.up('ArrowDown');
-  await app.see(`.channel-row.grabbed.focused[data-list-position="60"]:has-text("${first}")`);
-  expect((await computed()) - before).toBeLessThan(60 * 33); // a held key comes 30 times a second
+  const cost = await costOf(async () => {
+    for (let repeat = 0; repeat < 60; repeat++) await app.page.keyboard.down('ArrowDown');
+    await app.page.keyboard.up('ArrowDown');
+    await app.see(`.channel-row.grabbed.focused[data-list-position="60"]:has-text("${first}")`);
+  });
+  expect(cost).toBeLessThan(60 * 33); // a held key comes 30 times a second
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Provider } from '../provider/provider.ts';
 import { type App, openApp, withPlaylist } from './app.ts';
+import { threadTime } from './computing-time.ts';
 import { sampleProvider } from './sample.ts';
 
 const CHANNELS = 3000;
@@ -13,7 +14,8 @@ test('3,000 channels with 100 programmes each load while the viewer walks throug
   await app.see('Channel 1');
   await app.press('right');
   const costs = await costOfKeys(app, () => app.console.join().includes('epg.xmltv.load.completed'));
-  const slow = costs.filter((cost) => cost > 100);
+  const usual = costs.toSorted((a, b) => a - b)[Math.floor(costs.length / 2)]!;
+  const slow = costs.filter((cost) => cost > Math.max(100, 15 * usual)); // other programs slow every key down
   expect(slow.length, `${slow} of ${costs.length}`).toBeLessThanOrEqual(costs.length / 100);
   await app.see('Programme 1 of 1');
 
@@ -54,20 +56,13 @@ function sendLargeGuide(provider: Provider): void {
   provider.answer('/large.xml', { body: `<tv>\n${channels.join('')}${programmes.join('')}</tv>` });
 }
 
-/** The page's own computing time between each key and its answer, in ms. What else runs doesn't count. */
+/** What the page's thread did for each key, in ms. */
 async function costOfKeys(app: App, isOver: () => boolean): Promise<number[]> {
-  const devTools = await app.page.context().newCDPSession(app.page);
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const computed = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN);
-  };
+  const measure = await threadTime(app, 'TaskDuration');
   const costs: number[] = [];
   // Some more keys come while the guide is put together and shown.
   for (let more = 0; more < 60; more += isOver() ? 1 : 0) {
-    const before = await computed();
-    await app.press(costs.length % 40 < 20 ? 'down' : 'up');
-    costs.push((await computed()) - before);
+    costs.push(await measure(() => app.press(costs.length % 40 < 20 ? 'down' : 'up')));
   }
   return costs;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, openApp, withPlaylist } from './app.ts';
+import { computingTime } from './computing-time.ts';
 import { sampleProvider } from './sample.ts';
 
 async function openGuide(app: App): Promise<void> {
@@ -35,21 +36,17 @@ test('a held arrow runs through 3,000 stations and their programmes at the pace 
   provider.answer('/large.m3u', { body: playlist });
   const app = await openApp(withPlaylist(`${provider.url}/large.m3u`));
   await app.see('.channel-row');
+  const costOf = await computingTime(app);
   await openGuide(app);
-  const devTools = await app.page.context().newCDPSession(app.page);
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const computed = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
-  };
   for (const [key, repeats] of [
     ['ArrowDown', 60],
     ['ArrowRight', 30],
   ] as const) {
-    const before = await computed();
-    for (let repeat = 0; repeat < repeats; repeat++) await app.page.keyboard.down(key);
-    await app.page.keyboard.up(key);
-    expect((await computed()) - before).toBeLessThan(repeats * 33); // a held key comes 30 times a second
+    const cost = await costOf(async () => {
+      for (let repeat = 0; repeat < repeats; repeat++) await app.page.keyboard.down(key);
+      await app.page.keyboard.up(key);
+    });
+    expect(cost).toBeLessThan(repeats * 33); // a held key comes 30 times a second
   }
   expect(await app.page.locator('.epg-tl-row').count()).toBeLessThan(40);
   await app.see('.epg-tl-row.selected[data-tl-pos="60"] .epg-tl-cell.focused');

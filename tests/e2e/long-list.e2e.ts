@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, openApp, withPlaylist } from './app.ts';
+import { type CostOf, computingTime } from './computing-time.ts';
 import { sampleProvider } from './sample.ts';
 
 test('50,000 channels in 400 groups are scrolled, searched, tuned and there again without a request', async () => {
@@ -18,13 +19,14 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
   await expect.poll(() => app.console.join()).toContain('playlist.cache.write.completed');
 
   await app.press('right');
+  const costOf = await computingTime(app);
   const start = await focusedPosition(app);
   for (let press = 0; press < 300; press++) await app.press('down');
   expect(await focusedPosition(app)).toBe(start + 300);
   expect(await app.page.locator('[data-list-position]').count()).toBeLessThanOrEqual(60);
 
   await app.page.locator('[data-section="search"]').click();
-  expect(await costOfTyping(app, '3100', '.plain-row-name')).toBeLessThan(100);
+  expect(await costOfTyping(app, costOf, '3100', '.plain-row-name')).toBeLessThan(100);
   await app.press('Escape', 'down'); // out of the search, out of the tab bar
 
   await app.press('2', '5', '0', '0', '0');
@@ -32,8 +34,9 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
   expect(provider.log.entries.some(({ search }) => search === '?copy=25000')).toBe(true);
   await app.press('back', 'left'); // Back puts the display away, which would take Left for a seek
   await app.see('#player-sidebar .channel-row.playing.focused:has-text("Channel 25000")');
+  await app.page.mouse.move(200, 500); // as long as the pointer is over it, the sidebar stays
   await app.page.locator('.sidebar-search input').click();
-  expect(await costOfTyping(app, '3100', '#player-sidebar .channel-name')).toBeLessThan(100);
+  expect(await costOfTyping(app, costOf, '3100', '#player-sidebar .channel-name')).toBeLessThan(100);
   await app.press('Escape');
 
   await app.press('left', 'left');
@@ -62,24 +65,19 @@ function focusedPosition({ page }: App): Promise<number> {
 
 /**
  * Types "channel " and some digits, each as soon as the one before has brought its channel to the top. Returns the
- * most that a digit cost, in milliseconds of the page's own computing time: what else runs doesn't count.
+ * most that a digit cost.
  */
-async function costOfTyping(app: App, digits: string, results: string): Promise<number> {
-  const devTools = await app.page.context().newCDPSession(app.page);
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const computed = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
-  };
+async function costOfTyping(app: App, costOf: CostOf, digits: string, results: string): Promise<number> {
   const first = () => app.page.locator(results).first().textContent();
   await app.type('channel ');
   await expect.poll(first).toBe('Channel 1');
   let most = 0;
   for (let count = 1; count <= digits.length; count++) {
-    const before = await computed();
-    await app.type(digits.charAt(count - 1));
-    await expect.poll(first).toBe(`Channel ${digits.slice(0, count)}`);
-    most = Math.max(most, (await computed()) - before);
+    const cost = await costOf(async () => {
+      await app.type(digits.charAt(count - 1));
+      await expect.poll(first).toBe(`Channel ${digits.slice(0, count)}`);
+    });
+    most = Math.max(most, cost);
   }
   return most;
 }
