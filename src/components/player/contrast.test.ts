@@ -44,6 +44,7 @@ beforeAll(async () => {
     getSnapshot: () => ({
       playback: { position: 0, duration: Number.POSITIVE_INFINITY, paused: false },
       starting: false,
+      message: '',
       channel: news,
       channelName: 'News',
       channelNumber: 7,

@@ -77,7 +77,7 @@ function channelMarkup(snapshot: OsdSnapshot, { failedIcons }: OsdViewState): Sa
         }
       </div>
     </div>
-    ${block.progress}
+    ${snapshot.message ? html`<p class="osd-failure" role="status">${snapshot.message}</p>` : block.progress}
     ${aboutMarkup(description, catchup ? null : snapshot.upcoming)}`;
 }
 

@@ -28,6 +28,8 @@ export interface OsdSnapshot {
   playback: { position: number; duration: number; paused: boolean } | null;
   /** There is no picture yet; the element then says "paused", and stands nowhere. */
   starting: boolean;
+  /** Why there is no picture; '' while there is one. */
+  message: string;
   /** Null while a film or an episode plays. */
   channel: Channel | null;
   channelName: string;
@@ -75,11 +77,12 @@ export function osdSnapshot(player: PlayerController): OsdSnapshot {
   const { state, seeking } = player;
   const { videoEl, vod, currentChannel, currentIndex, currentIndexAnchor, catchupInfo } = state;
   const position = shownPosition(state);
-  const starting = state.playback.startupPending;
+  const { startupPending, failure, message } = state.playback;
   const hasGuide = isLive(state);
   return {
     playback: videoEl && { position, duration: videoEl.duration, paused: videoEl.paused },
-    starting,
+    starting: startupPending || failure === 'final',
+    message,
     channel: currentChannel,
     channelName: currentChannel ? stationName(currentIndex) || currentChannel.name : '',
     channelNumber: currentIndexAnchor + 1,

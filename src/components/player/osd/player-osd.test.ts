@@ -19,6 +19,7 @@ const BUTTONS: OsdButton[] = [
 const LIVE: OsdSnapshot = {
   playback: { position: 0, duration: Number.POSITIVE_INFINITY, paused: false },
   starting: false,
+  message: '',
   channel: channel('News'),
   channelName: 'News',
   channelNumber: 7,
