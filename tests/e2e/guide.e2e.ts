@@ -23,7 +23,7 @@ test('a programme of this morning plays from the archive, and goes on where it w
 
   await openGuide(app);
   await app.press('left', 'ok');
-  await app.see('.catchup-resume-dialog:has-text("Resume")');
+  await app.see('.catchup-resume-prompt:has-text("Resume")');
   await app.press('ok');
   await app.playing('full screen');
   expect(app.errors()).toEqual([]);

@@ -191,7 +191,7 @@ test('a programme from the archive goes on where the viewer has left it, when th
   watch(progStart, false, urlKey);
   await press('left', 'select');
   await expect.poll(() => guide.isPromptVisible).toBe(true);
-  expect(document.querySelector('.catchup-resume-dialog')?.textContent).toContain(
+  expect(document.querySelector('.catchup-resume-prompt')?.textContent).toContain(
     'Resume "News 35" from 12:00?',
   );
   guide.dismissPrompt();

@@ -204,10 +204,7 @@ export class EpgGrid implements AppView {
 
   handleAction(action: KeyAction): void {
     const { model, menu, actions, shown } = this;
-    if (actions.resumePrompt.visible) {
-      actions.resumePrompt.handleAction(action);
-      return;
-    }
+    if (actions.resumePrompt.handleAction(action)) return;
     this.drawing.flush();
     if (!model.isMarked) this.restoreFocusRing();
     if (action === 'yellow') this.openSearchInput();

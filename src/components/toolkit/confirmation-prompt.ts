@@ -1,4 +1,4 @@
-/** A question with two answers; it opens on the harmless one, which mostly is to cancel. */
+/** A question with two or three answers; it opens on the harmless one, which mostly is to cancel. */
 
 import { closeBoxButton } from './close-box';
 import { html } from './html';
@@ -12,10 +12,12 @@ export interface ConfirmationOptions {
   cancelLabel: string;
   startsOn?: Answer;
   onConfirm: () => void;
+  /** Another way to say yes, between the two. */
+  other?: { label: string; onChoose: () => void };
   onCancel: () => void;
 }
 
-type Answer = 'confirm' | 'cancel';
+type Answer = 'confirm' | 'other' | 'cancel';
 
 export class ConfirmationPrompt {
   private options: ConfirmationOptions | null = null;
@@ -57,8 +59,8 @@ export class ConfirmationPrompt {
   /** True while the prompt is open: it takes every action. */
   handleAction(action: KeyAction): boolean {
     if (!this.visible) return false;
-    if (action === 'left') this.focus('confirm');
-    else if (action === 'right') this.focus('cancel');
+    if (action === 'left') this.moveFocus(-1);
+    else if (action === 'right') this.moveFocus(1);
     else if (action === 'select') this.answer(this.focused);
     else if (action === 'back') this.cancel();
     return true;
@@ -77,7 +79,17 @@ export class ConfirmationPrompt {
     const { options } = this;
     this.hide();
     if (answer === 'confirm') options?.onConfirm();
+    else if (answer === 'other') options?.other?.onChoose();
     else options?.onCancel();
+  }
+
+  private get answers(): readonly Answer[] {
+    return this.options?.other ? ['confirm', 'other', 'cancel'] : ['confirm', 'cancel'];
+  }
+
+  private moveFocus(by: -1 | 1): void {
+    const { answers, focused } = this;
+    this.focus(answers[answers.indexOf(focused) + by] ?? focused);
   }
 
   private focus(answer: Answer): void {
@@ -88,23 +100,23 @@ export class ConfirmationPrompt {
 
   private render(): void {
     if (!this.options) return;
-    const { title, message, confirmLabel, cancelLabel } = this.options;
-    const mark = (answer: Answer) => (answer === this.focused ? 'focused' : '');
+    const { title, message, confirmLabel, other, cancelLabel } = this.options;
+    const labels = { confirm: confirmLabel, other: other?.label, cancel: cancelLabel };
+    const buttons = this.answers.map((answer) => {
+      const states = [answer === 'confirm' ? 'danger' : '', answer === this.focused ? 'focused' : ''];
+      return html`<button type="button" class="confirmation-btn ${states.join(' ')}" data-key="${answer}"
+        data-confirm-action="${answer}">${labels[answer]}</button>`;
+    });
     this.overlay.draw(html`<div class="confirmation-dialog" data-box role="dialog">
       ${closeBoxButton()}
       <h2 class="confirmation-title">${title}</h2>
       <p class="confirmation-message">${message}</p>
-      <div class="confirmation-buttons">
-        <button type="button" class="confirmation-btn danger ${mark('confirm')}" data-key="confirm"
-          data-confirm-action="confirm">${confirmLabel}</button>
-        <button type="button" class="confirmation-btn ${mark('cancel')}" data-key="cancel"
-          data-confirm-action="cancel">${cancelLabel}</button>
-      </div>
+      <div class="confirmation-buttons">${buttons}</div>
     </div>`);
   }
 }
 
 function answerAt(target: Element): Answer | null {
   const action = target.closest('[data-confirm-action]')?.getAttribute('data-confirm-action');
-  return action === 'confirm' || action === 'cancel' ? action : null;
+  return (action ?? null) as Answer | null;
 }
