@@ -97,6 +97,7 @@ test('the focus is a moment: it stays when the viewer goes through the channels'
   schedules = { News: schedule(60, 'News'), Films: schedule(300, 'Film'), Quick: schedule(15, 'Quick') };
   await open([{ name: 'News' }, { name: 'Films' }, { name: 'Silent' }, { name: 'Quick' }]);
   expect(focused()).toBe('News 36');
+  expect(container.querySelector<HTMLElement>('.epg-tl-now span')?.offsetHeight).toBe(36); // one line
   await press('right');
   expect(focused()).toBe('News 37');
   await press('down');
