@@ -34,9 +34,15 @@ document.addEventListener(
 /**
  * The logo of a channel on its plate, or the first letter of its name.
  * @param late for a panel that moves: what isn't ready comes by itself, later
+ * @param hasLetter also for a logo that can't be had; else its plate stays empty
  */
-export function channelPlate({ logo }: Channel, name: string, late?: LateLogos): SafeMarkup {
-  if (!logo) {
+export function channelPlate(
+  { logo }: Channel,
+  name: string,
+  late?: LateLogos,
+  hasLetter = false,
+): SafeMarkup {
+  if (!logo || (hasLetter && failed.has(logo))) {
     return html`<div class="channel-plate"><span class="channel-initial">${[...name][0]}</span></div>`;
   }
   if (failed.has(logo)) return html`<div class="channel-plate"></div>`;

@@ -23,6 +23,8 @@ export interface ChannelRow {
   badge?: { text: string; kind?: 'is-subtle' | 'is-catchup' };
   /** Seen part of a programme from the archive, 0 to 100. */
   seen?: number;
+  /** The first letter of the name stands for a logo that can't be had. */
+  hasLetter?: boolean;
   isFavorite?: boolean;
   isPlaying?: boolean;
   /** More classes of the row. */
@@ -44,11 +46,12 @@ const HEALTH_LABELS = {
  * @param late in a panel that moves: its logos come when it stands still
  */
 export function channelRow(row: ChannelRow, attributes: SafeMarkup, late?: LateLogos): SafeMarkup {
-  const { channel, index, name, detail, badge, seen, isFavorite, isPlaying, states = '', field, marks } = row;
+  const { channel, index, name, detail, badge, seen, hasLetter } = row;
+  const { isFavorite, isPlaying, states = '', field, marks } = row;
   const star = isFavorite ? html`<span class="channel-star">&#9733; </span>` : null;
   return html`<div class="channel-row ${isPlaying ? 'playing' : ''} ${states}" data-focusable ${attributes}>
     <span class="channel-number">${index + 1}</span>
-    ${channelPlate(channel, name, late)}
+    ${channelPlate(channel, name, late, hasLetter)}
     <div class="channel-texts">
       <div class="channel-heading">
         ${field ?? line('channel-name', html`${star}${name}`)}

@@ -224,7 +224,7 @@ export class TimelineGrid {
       this.cellMarkup(station, programme, hasFocus && programme === focused),
     );
     return html`<div class="epg-tl-row ${isSelected ? 'selected' : ''}" data-key="${keyOf(station)}" ${place}>
-      ${channelRow({ channel, index, name: stationTitle(station) }, html`data-tl-channel="${index}"`)}
+      ${channelRow({ channel, index, name: stationTitle(station), hasLetter: true }, html`data-tl-channel="${index}"`)}
       <div class="epg-tl-track"><div class="epg-tl-lane" style="${this.laneStyle}">${cells}</div>${
         focused ? null : emptyMarkup(hasFocus)
       }</div>
