@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { provider, readLog } from '../../../tests/provider/in-pages';
+import { mkvKeyframeIndex } from './keyframe-index';
 import { waitForMediaReadsIdle } from './media-reads';
 import { choosePreviewVersion, type PreviewCandidate } from './preview-choice';
 import {
@@ -9,6 +10,8 @@ import {
   previewFrameOrder,
   startPreviewStrip,
 } from './preview-strips';
+import { createRangeReader } from './range-reader';
+import { ThumbnailDecoder } from './thumbnail-decoder';
 
 const FILM = `${provider}/movie/alice/s3cret/2002.mkv`;
 
@@ -58,6 +61,15 @@ test('a stopped build reads nothing more, and the next one goes on where it ende
   startPreviewStrip('stopped', provider + path);
   await expect.poll(() => strip.complete).toBe(true);
   expect(getPreviewStrip('stopped')).toBe(strip);
+});
+
+test('who can stop a build of hundreds of pictures holds on to none of them', async () => {
+  const index = await mkvKeyframeIndex(createRangeReader(FILM));
+  const { signal } = new AbortController();
+  const [added, removed] = [vi.spyOn(signal, 'addEventListener'), vi.spyOn(signal, 'removeEventListener')];
+  await new ThumbnailDecoder().decode(await index.getFrame(0), { signal });
+  expect(added).toHaveBeenCalledOnce();
+  expect(removed.mock.calls[0]?.[1]).toBe(added.mock.calls[0]?.[1]);
 });
 
 test('a copy that can serve no pictures is not chosen again', async () => {

@@ -115,6 +115,7 @@ export class ThumbnailDecoder {
     const surface = this.settings.createSurface();
     const limit = AbortSignal.timeout(timeoutMs);
     let settled = false;
+    let cancel = () => {};
     try {
       // Whatever comes first decides: a picture, an error, the time limit or the caller.
       return await new Promise<string>((resolve, reject) => {
@@ -129,11 +130,8 @@ export class ThumbnailDecoder {
         };
         limit.onabort = () =>
           reject(new PreviewDecodeError('timeout', `Decode timed out after ${timeoutMs}ms`));
-        signal?.addEventListener(
-          'abort',
-          () => reject(new PreviewDecodeError('aborted', 'Decode was cancelled')),
-          { once: true },
-        );
+        cancel = () => reject(new PreviewDecodeError('aborted', 'Decode was cancelled'));
+        signal?.addEventListener('abort', cancel);
         const decoder = new VideoDecoder({
           output: (frame) => {
             try {
@@ -161,6 +159,7 @@ export class ThumbnailDecoder {
     } finally {
       settled = true;
       limit.onabort = null;
+      signal?.removeEventListener('abort', cancel); // it outlives hundreds of pictures, and would keep them all
       this.closeDecoder();
     }
   }
