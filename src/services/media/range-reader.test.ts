@@ -83,3 +83,14 @@ test('where a redirect led is asked directly, until it refuses', async () => {
   expect(await reader.read(0, 4)).toHaveLength(4);
   expect(await asked()).toBe(2);
 });
+
+test('a clip that comes in place of a refused film is not read as a part of it', async () => {
+  let total = 1000;
+  const fetchImpl = async () =>
+    new Response('x', { status: 206, headers: { 'Content-Range': `bytes 0-0/${total}` } });
+  const reader = createRangeReader('http://tv.example/film.mkv', { fetchImpl });
+  expect(await reader.read(0, 1)).toHaveLength(1);
+  total = 500;
+  expect(await failureOf(reader.read(0, 1))).toEqual(['invalid_range', 206]);
+  expect(await reader.size()).toBe(1000);
+});

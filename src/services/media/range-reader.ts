@@ -110,6 +110,10 @@ class HttpRangeReader implements RangeReader {
       });
       try {
         const total = checkAnswer(response, start, length);
+        if (total !== null && total !== (this.total ?? total)) {
+          // Providers show a clip of their own in place of a film that they refuse.
+          throw new RangeReaderError('invalid_range', 'The answer belongs to another file', response.status);
+        }
         if (this.total === undefined) this.total = total;
       } catch (error) {
         void response.body?.cancel().catch(() => {}); // or the whole film would follow
