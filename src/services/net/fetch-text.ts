@@ -96,15 +96,25 @@ export async function fetchTextWithTimeout(url: string, timeoutMs = DEFAULT_TIME
   return new TextDecoder().decode(await fetchBytesWithTimeout(url, timeoutMs));
 }
 
-/** A small file. */
+/** The whole of a file that is held in memory, of no more than `maxBytes`. */
 export async function fetchBytesWithTimeout(
   url: string,
   timeoutMs = DEFAULT_TIMEOUT_MS,
+  maxBytes = Number.POSITIVE_INFINITY,
+  signal?: AbortSignal,
 ): Promise<ArrayBuffer> {
-  const limits = new RequestLimits();
+  const limits = new RequestLimits(signal);
   limits.limit('whole', timeoutMs);
   try {
-    return await requireSuccess(await fetchAddress(url, { signal: limits.signal })).arrayBuffer();
+    const response = requireSuccess(await fetchAddress(url, { signal: limits.signal }));
+    const pieces: Uint8Array<ArrayBuffer>[] = [];
+    let received = 0;
+    for await (const piece of readBody(response, 'Response size cannot be bounded without a stream reader')) {
+      received += piece.byteLength;
+      if (received > maxBytes) throw new FetchTextError('too_large', `Response exceeds ${maxBytes} bytes`);
+      pieces.push(piece);
+    }
+    return await new Blob(pieces).arrayBuffer();
   } catch (error) {
     throw limits.explain(error);
   } finally {

@@ -42,7 +42,10 @@ export class AssSubs {
     const { signal } = this.showing;
     this.shown = index;
     try {
-      const [{ createAssRenderer }, text] = await Promise.all([this.loadRenderer(), sidecarText(sidecar)]);
+      const [{ createAssRenderer }, text] = await Promise.all([
+        this.loadRenderer(),
+        sidecarText(sidecar, signal),
+      ]);
       if (signal.aborted) return true;
       if (!/^Dialogue:/m.test(text)) throw new Error('no subtitle lines');
       const renderer = await createAssRenderer(text, video, this.openOverlay(video));

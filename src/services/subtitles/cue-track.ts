@@ -50,10 +50,15 @@ export class CueTrack {
     const difference = seconds - this.offset;
     this.offset = seconds;
     if (difference === 0) return;
-    for (const cue of this.cues) {
+    // The track looks for the new place of each line that it holds, which takes long with thousands of them.
+    const { cues } = this;
+    this.clear();
+    for (const cue of cues) {
       cue.startTime += difference;
       cue.endTime += difference;
+      this.track?.addCue(cue);
     }
+    this.cues = cues;
   }
 
   /** Drops what ended before this media time. */

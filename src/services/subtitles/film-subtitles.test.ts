@@ -51,6 +51,17 @@ test('what can’t be had is offered no longer', async () => {
   expect(film.options(video)).toEqual([]);
 });
 
+test('a file without end is given up at once, and one that never comes when the film is left', async () => {
+  const { film, video } = filmWith(file('english.srt', 'en'), file('german.srt', 'de'));
+  await setAnswer('/subtitles/english.srt', { endless: true, body: ' '.repeat(1_000_000) });
+  expect(await film.show(ENGLISH, video)).toBe(false);
+  await setAnswer('/subtitles/german.srt', { stall: 'headers' });
+  const showing = film.show(GERMAN, video);
+  film.clear(video);
+  expect(await showing).toBe(true);
+  expect(film.options(video)).toEqual([]);
+});
+
 test('tracks that an earlier stream left on the element are not the film’s', () => {
   const { film, video } = filmWith();
   const left = video.addTextTrack('subtitles', 'English', 'en');

@@ -2,6 +2,7 @@
 
 import { toIso6391 } from '../languages/iso-639';
 import { fetchBytesWithTimeout } from '../net/fetch-text';
+import { isAssSubtitleUrl } from './subtitle-text';
 
 export interface SubtitleSidecar {
   /** The provider's; "mkv:" and the language; or the online search's. */
@@ -15,6 +16,10 @@ export interface SubtitleSidecar {
 }
 
 const TIMEOUT_MS = 30_000;
+/** Far more than the lines of the longest film; a larger file is something else, and would hold up the picture. */
+const MAX_TEXT_BYTES = 4 * 1024 * 1024;
+/** ASS files may bring their fonts along. */
+const MAX_ASS_BYTES = 64 * 1024 * 1024;
 
 /** How old files write the letters of these languages; all others share one way. */
 const OLD_ENCODINGS: Readonly<Record<string, string>> = {
@@ -24,10 +29,20 @@ const OLD_ENCODINGS: Readonly<Record<string, string>> = {
   'windows-1254': 'tr',
   'windows-1255': 'he',
   'windows-1256': 'ar fa ur',
+  'windows-1257': 'et lt lv',
+  'windows-1258': 'vi',
+  'windows-874': 'th',
+  gb18030: 'zh',
+  shift_jis: 'ja',
+  'euc-kr': 'ko',
 };
 
-export async function sidecarText({ text, url, lang }: SubtitleSidecar): Promise<string> {
-  return text ?? decodeSubtitle(await fetchBytesWithTimeout(url, TIMEOUT_MS), lang);
+export async function sidecarText(
+  { text, url, lang }: SubtitleSidecar,
+  signal?: AbortSignal,
+): Promise<string> {
+  const maxBytes = isAssSubtitleUrl(url) ? MAX_ASS_BYTES : MAX_TEXT_BYTES;
+  return text ?? decodeSubtitle(await fetchBytesWithTimeout(url, TIMEOUT_MS, maxBytes, signal), lang);
 }
 
 /** Files don't tell their encoding: what isn't Unicode is read as the language's old one. */

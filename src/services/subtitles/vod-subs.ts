@@ -19,6 +19,8 @@ export class VodSubs {
   private shown = -1;
   /** Ends when something else is to be shown. */
   private showing = new AbortController();
+  /** Ends when another film's files take their place. */
+  private loading = new AbortController();
 
   /** The entry that shows or is being loaded; -1 for none. */
   get activeIndex(): number {
@@ -32,6 +34,8 @@ export class VodSubs {
 
   attach(sidecars: readonly SubtitleSidecar[]): void {
     this.hide();
+    this.loading.abort();
+    this.loading = new AbortController();
     this.entries = sidecars.map((sidecar) => ({ ...sidecar }));
     if (sidecars.length > 0) log.info('attached', sidecars.length, 'sidecar track(s)');
   }
@@ -50,7 +54,7 @@ export class VodSubs {
     const { signal } = this.showing;
     this.shown = index; // a track that is added asks for the default choice, which must find this one
     try {
-      const cues = await loadCues(entry);
+      const cues = await loadCues(entry, this.loading.signal);
       if (signal.aborted) return true;
       this.cueTrack.attach(video, entry.name || entry.lang || translate('player.subtitles'), entry.lang);
       for (const { start, end, text, settings } of cues) this.cueTrack.add(start, end, text, settings);
@@ -81,16 +85,16 @@ export class VodSubs {
 }
 
 /** Once for each entry, however often it is shown; after a failure the next asking tries again. */
-function loadCues(entry: Entry): Promise<readonly SubtitleCue[]> {
-  entry.loading ??= readCues(entry).catch((error) => {
+function loadCues(entry: Entry, signal: AbortSignal): Promise<readonly SubtitleCue[]> {
+  entry.loading ??= readCues(entry, signal).catch((error) => {
     delete entry.loading;
     throw error;
   });
   return entry.loading;
 }
 
-async function readCues(entry: Entry): Promise<readonly SubtitleCue[]> {
-  const cues = parseSubtitleText(await sidecarText(entry));
+async function readCues(entry: Entry, signal: AbortSignal): Promise<readonly SubtitleCue[]> {
+  const cues = parseSubtitleText(await sidecarText(entry, signal));
   if (cues.length === 0) throw new Error('no subtitle lines'); // a page that says so comes with status 200, too
   entry.cues = cues;
   return cues;
