@@ -63,6 +63,7 @@ test.each([
   ['empty', (guide: Awaited<ReturnType<typeof sendGuide>>) => guide.send()],
 ])('while the provider is %s the old programmes stay, and the store tells their age', async (_, fail) => {
   const guide = await sendGuide(programmeXml('news', 'Today', 0, 2000));
+  const before = Date.now();
   await store.load([from(guide.url)], [NEWS]);
   const loadedAt = Date.now();
   expect(store.getOutdatedSince()).toBeNull();
@@ -73,7 +74,8 @@ test.each([
   expect(await store.refresh()).toBe(false);
   expect(onChange).toHaveBeenCalledOnce();
   expect(titleOn(NEWS)).toBe('Today');
-  expect(Math.abs(store.getOutdatedSince()! - loadedAt)).toBeLessThan(10_000);
+  expect(store.getOutdatedSince()).toBeGreaterThanOrEqual(before);
+  expect(store.getOutdatedSince()).toBeLessThanOrEqual(loadedAt);
   await guide.send(programmeXml('news', 'New', 0, 2000));
   await store.refresh();
   expect([titleOn(NEWS), store.getOutdatedSince()]).toEqual(['New', null]);
