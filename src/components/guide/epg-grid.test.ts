@@ -158,6 +158,16 @@ test('OK plays what is on, and sets and removes the reminder of what comes', asy
 
 const archive = { catchup: 'default', catchupSource: 'http://tv.example/archive?utc={utc}', catchupDays: 1 };
 
+test('a reminder knows the guide that its station shows, also when that belongs to another version', async () => {
+  const guideChannel = 'http%3A%2F%2Fguide.example::news';
+  schedules = { [guideChannel]: schedule(60, 'News') };
+  vi.mocked(epgStore.findChannelId).mockImplementation(({ name }) => (name === 'News' ? guideChannel : null));
+  await open([{ name: 'News HD' }, { name: 'News' }]);
+  expect(texts('.channel-name')).toHaveLength(1);
+  await press('right', 'select');
+  expect(reminderStore.list()).toMatchObject([{ epgSourceUrl: 'http://guide.example' }]);
+});
+
 test('one click acts on a programme; a swipe to the side moves the window by half hours', async () => {
   schedules = { News: schedule(60, 'News'), Sport: schedule(60, 'Match') };
   await open([{ name: 'News' }, { name: 'Sport' }]);

@@ -3,12 +3,13 @@
 import { translate } from '../../i18n/translate';
 import { catchupAvailability } from '../../services/channels/catchup-availability';
 import { channelStore } from '../../services/channels/channel-store';
-import { epgStore } from '../../services/guide/epg-store';
+import { splitGuideChannelId } from '../../services/guide/guide-channel-id';
 import type { CatchupInfo, Programme } from '../../services/guide/guide-types';
 import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
+import { guideChannelOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { CatchupProgress } from '../../services/storage/user-data-records';
 import { showToast } from '../toolkit/toast';
@@ -70,7 +71,7 @@ export class ProgrammeActions {
     const channel = channelStore.getByIndex(index);
     const isPast = programme.stop <= Date.now();
     const isThere = isPast && channel && catchupAvailability.isAvailable(channel, programme.start);
-    this.handlers.onPlay(index, isThere ? catchupOf(channel, programme, resumeSecs) : undefined);
+    this.handlers.onPlay(index, isThere ? catchupOf(index, programme, resumeSecs) : undefined);
   }
 
   toggleReminderFor(index: number, { title, start: startMs, stop: stopMs }: Programme): void {
@@ -81,7 +82,7 @@ export class ProgrammeActions {
       reminderStore.remove(channelKey, startMs);
       showToast(translate('epg.reminderRemoved'));
     } else {
-      const epgSourceUrl = epgStore.getSourceUrl(channel) ?? undefined;
+      const epgSourceUrl = guideUrlOf(index);
       const playlistIds = [...channel.playlistIds];
       const { name: channelName } = channel;
       reminderStore.add({ channelKey, channelName, playlistIds, epgSourceUrl, title, startMs, stopMs });
@@ -150,16 +151,21 @@ function hasArchiveListing({ catchupAccountId, catchupStreamId }: Channel): bool
   return Boolean(catchupAccountId && catchupStreamId);
 }
 
-function catchupOf(channel: Channel, programme: Programme, resumeSecs?: number): CatchupInfo {
+/** The address of the guide that the programmes are from: when the viewer shifts its times, what is stored moves along. */
+function guideUrlOf(index: number): string | undefined {
+  return splitGuideChannelId(guideChannelOf(index) ?? '')?.url;
+}
+
+function catchupOf(index: number, programme: Programme, resumeSecs?: number): CatchupInfo {
   const { start, stop, title, description, icon } = programme;
-  const epgSourceUrl = epgStore.getSourceUrl(channel);
+  const epgSourceUrl = guideUrlOf(index);
   return {
     start: Math.floor(start / 1000),
     end: Math.floor(stop / 1000),
     title,
     description,
     icon,
-    ...(epgSourceUrl === null ? {} : { epgSourceUrl }),
+    ...(epgSourceUrl === undefined ? {} : { epgSourceUrl }),
     ...(resumeSecs === undefined ? {} : { resumeSecs }),
   };
 }
