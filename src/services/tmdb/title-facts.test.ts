@@ -73,6 +73,17 @@ test('what the server leaves out is asked for the next time; when it is asked to
   expect((await facts.resolve(['51001'])).get('51001')?.title).toBe('The Long Tide');
 });
 
+test('where nobody answers, few of many titles are asked for, and all of them the next time', async () => {
+  use({ server: provider, key: 'sample-key' });
+  for (const path of ['/v1/titles/movies', '/tmdb/movie/*']) await setAnswer(path, { status: 503 });
+  const many = Array.from({ length: 3000 }, (_, index) => String(51_001 + index));
+  const facts = tmdbResolver('movies')!;
+  expect((await facts.resolve(many)).size).toBe(0);
+  expect(askedFor('/v1/titles')).toBeLessThan(10);
+  expect(askedFor('/tmdb/')).toBeLessThan(10);
+  expect(await facts.missing(many)).toBe(many.length);
+});
+
 test('a refused key says nothing about titles; one that is not there is remembered', async () => {
   use({ key: 'expired' });
   const ids = Array.from({ length: 20 }, (_, index) => String(51_001 + index));

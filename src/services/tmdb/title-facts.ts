@@ -43,6 +43,8 @@ const MAX_SEARCHES = 400;
 const MAX_STORED_HITS = 5;
 /** The key, not the title, is what the film database doesn't accept; or it wants to be left alone. */
 const REFUSALS: ReadonlySet<number | undefined> = new Set([401, 403, 429]);
+/** So many in a row say that nobody is there; a time-out for each of thousands of titles would take an hour. */
+const MAX_FAILURES = 4;
 
 const { TMDB } = CONFIG;
 const log = createLogger('TMDB');
@@ -157,14 +159,20 @@ async function resolveTitles(
 
 type StoreTitle = (id: string, record: TmdbTitleRecord | null) => void;
 
-/** `left` are the ids of batches that failed. A server that is asked too often is left alone until the next call. */
+/** `left` are the ids that got no answer. A server that is asked too often is left alone until the next call. */
 async function askServer(kind: CatalogKind, base: string, ids: readonly string[], store: StoreTitle) {
   const left: string[] = [];
   let answered = 0;
+  let failures = 0;
   let isRefused = false;
   const ask = async (batch: string[]): Promise<number> => {
+    if (failures >= MAX_FAILURES) {
+      left.push(...batch);
+      return 0;
+    }
     try {
       const { found, pending } = await fetchServerTitles(base, kind, batch);
+      failures = 0;
       for (const id of batch) {
         const record = found.get(id);
         if (record === undefined) continue;
@@ -178,6 +186,7 @@ async function askServer(kind: CatalogKind, base: string, ids: readonly string[]
         isRefused = true;
         return 0;
       }
+      failures += 1;
       left.push(...batch);
       const code = error instanceof FetchTextError ? error.code : 'exception';
       const fields = [`kind=${kind}`, `status=${status ?? ''}`, `code=${code}`];
@@ -192,15 +201,18 @@ async function askServer(kind: CatalogKind, base: string, ids: readonly string[]
 async function askDirectly(kind: CatalogKind, key: string, ids: readonly string[], store: StoreTitle) {
   let asked = 0;
   let failed = 0;
+  let failures = 0;
   let isRefused = false;
   await runConcurrently(ids.slice(0, TMDB.LOOKUPS_PER_SESSION), TMDB.CONCURRENCY, async (id) => {
-    if (isRefused) return;
+    if (isRefused || failures >= MAX_FAILURES) return;
     asked += 1;
     try {
       const record = await fetchTmdbTitle(kind, id, key);
       store(id, record === 'absent' ? null : record);
+      failures = 0;
     } catch (error) {
       failed += 1;
+      failures += 1;
       if (REFUSALS.has(statusOf(error))) isRefused = true;
     }
   });
