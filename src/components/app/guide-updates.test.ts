@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { epgStore } from '../../services/guide/epg-store';
+import { channel, programmeXml, sendGuide } from '../../services/guide/guide-test-kit';
 import type { EpgSource } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
 import { GuideUpdates, withOwnGuide } from './guide-updates';
@@ -35,6 +36,21 @@ test('five edits in a row load the guides once, two seconds after the last', () 
   vi.advanceTimersByTime(1000);
   expect(load).toHaveBeenCalledTimes(1);
   expect(load.mock.calls[0]?.[0]).toMatchObject([{ url: 'http://own.test/x', offsetMinutes: 30 }]);
+});
+
+test('a guide that came a moment after the start is renewed in the next round, not in the one after it', async () => {
+  const guide = await sendGuide(programmeXml('news', 'Today', 0, 600));
+  const source: EpgSource = { url: guide.url, playlistIds: ['a'], kind: 'm3u' };
+  const updates = new GuideUpdates();
+  updates.startEpgRefresh();
+  vi.advanceTimersByTime(5000);
+  await epgStore.load([source], [channel('News', { id: 'news' })]);
+  vi.advanceTimersByTime(6 * 3_600_000 - 6000);
+  expect(await epgStore.refresh()).toBe(false);
+  vi.advanceTimersByTime(1000);
+  expect(await epgStore.refresh()).toBe(true); // joins the one that has just begun
+  updates.stopEpgRefresh();
+  epgStore.reset();
 });
 
 test('starting twice leaves one refresh, stopping none', () => {

@@ -30,7 +30,9 @@ export class GuideUpdates {
   startEpgRefresh(): void {
     this.stopEpgRefresh();
     this.refresh('EPG load failed:');
-    this.epgRefreshTimer = setInterval(() => this.refresh(), CONFIG.EPG_REFRESH_INTERVAL);
+    const interval = CONFIG.EPG_REFRESH_INTERVAL;
+    // What would be out of date long before the next round is renewed in this one.
+    this.epgRefreshTimer = setInterval(() => this.refresh('EPG refresh failed:', interval / 2), interval);
   }
 
   /** Until the next `startEpgRefresh` nothing is loaded. */
@@ -51,8 +53,8 @@ export class GuideUpdates {
     }, CONFIG.EPG.CHANNEL_CHANGE_RELOAD_DELAY);
   }
 
-  refresh(failure = 'EPG refresh failed:'): void {
-    epgStore.refresh().catch((error) => logger.error(failure, error));
+  refresh(failure = 'EPG refresh failed:', maxAge?: number): void {
+    epgStore.refresh(maxAge).catch((error) => logger.error(failure, error));
   }
 }
 

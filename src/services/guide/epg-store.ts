@@ -1,5 +1,6 @@
 /** The one owner of programme data on the page: answers which guide channel a channel has, and what is on there. */
 
+import { CONFIG } from '../../config/config';
 import { type MappingCandidate, MappingIndex, type MappingSearchEntry } from '../../worker/mapping-search';
 import { Changes } from '../changes';
 import { channelCustomization } from '../channels/channel-customization';
@@ -59,9 +60,9 @@ export class EpgStore {
     return this.loader.load(sources, channels);
   }
 
-  /** Fetches the guides that are missing or old. True when new programmes came. */
-  refresh(): Promise<boolean> {
-    return this.loader.refresh();
+  /** Fetches the guides that are missing or older than `maxAge` (in ms). True when new programmes came. */
+  refresh(maxAge = CONFIG.EPG_REFRESH_INTERVAL): Promise<boolean> {
+    return this.loader.refresh(maxAge);
   }
 
   /** Forgets everything at once; what is still on its way is dropped. */

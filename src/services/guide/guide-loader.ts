@@ -97,12 +97,12 @@ export class GuideLoader {
   }
 
   /** True when new programmes came. One that is under way serves all who ask: a provider may take minutes to fail. */
-  refresh(): Promise<boolean> {
+  refresh(maxAge: number): Promise<boolean> {
     if (this.lastRefresh) return this.lastRefresh;
     const refresh = this.run(async (signal) => {
       const due = this.sources.filter(({ url }) => {
         const guide = this.guides.get(url);
-        return !guide || guide.needsRefresh || !isRecent(guide.timestamp);
+        return !guide || guide.needsRefresh || Date.now() - guide.timestamp >= maxAge;
       });
       const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
       return outcomes.includes(true);
