@@ -13,6 +13,15 @@ const shownLines = ({ page }: App) =>
     return { texts: cues.map((cue) => (cue as VTTCue).text), start: cues[0]?.startTime ?? -1 };
   });
 
+/** In the middle of a line: however long the film has played until the key comes, it may be between two. */
+async function pauseAt(app: App, seconds: number): Promise<void> {
+  await app.playing('full screen');
+  await app.press('play');
+  await app.page.evaluate((place) => {
+    document.querySelector('video')!.currentTime = place;
+  }, seconds);
+}
+
 const stored = (url: string) => ({ ...withPlaylist(url).stored, subtitle_lang_priority: ['de', 'en'] });
 
 test('a film shows German by itself; the viewer moves the lines, and "Off" is remembered for that film', async () => {
@@ -34,8 +43,7 @@ test('a film shows German by itself; the viewer moves the lines, and "Off" is re
     await app.see('[data-live-group-key]');
     const catalogue = await findPart(app, 'onPlayVod');
     await catalogue('onPlayVod', { ...film, resumeSecs: 33 });
-    await app.playing('full screen');
-    await app.press('play'); // and so pauses
+    await pauseAt(app, 33);
   };
   await play();
   await expect.poll(async () => (await shownLines(app)).texts).toHaveLength(1);
@@ -116,11 +124,7 @@ test('an ASS file stands on the picture as its author laid it out: a turned yell
     ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', versionTag: '', resumeSecs: 33 },
     subtitles: [{ id: '1', name: '', lang: 'en', url: `${provider.url}/subtitles/signs.ass` }],
   });
-  await app.playing('full screen');
-  await app.press('play'); // and so pauses
-  await app.page.evaluate(() => {
-    document.querySelector('video')!.currentTime = 37;
-  });
+  await pauseAt(app, 37);
   /** How many pixels of each colour the upper and the lower half have. */
   const colours = () =>
     app.page.evaluate(() => {
