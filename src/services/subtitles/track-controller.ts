@@ -64,8 +64,8 @@ export interface OnlineSubtitles {
   canTryAnother(): boolean;
   /** True when another one shows; the offset is 0 then. */
   tryAnother(): Promise<boolean>;
-  /** The viewer has left the timing card, which they opened at this offset. */
-  noteTiming(offsetAtOpen: number): void;
+  /** The viewer is done with moving the subtitle that shows, which they found at this offset. */
+  noteTiming(offsetBefore: number): void;
   /** True while the list of results shows and takes the keys. */
   handleAction(action: string): boolean;
   closeResults(): void;

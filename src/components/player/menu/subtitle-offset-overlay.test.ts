@@ -73,8 +73,12 @@ test('a subtitle from the search can be changed for another, once at a time', as
   await expect.poll(rows).toContain('Try another subtitle');
   expect(tryAnother).toHaveBeenCalledTimes(1);
   card.close();
+  expect(noteTiming).not.toHaveBeenCalled(); // the timing was the former one's
+  card.open();
+  press('right');
   card.close();
-  expect(noteTiming.mock.calls).toEqual([[0]]);
+  card.close();
+  expect(noteTiming.mock.calls).toEqual([[0.25]]);
 });
 
 test.each([

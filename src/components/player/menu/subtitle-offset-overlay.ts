@@ -29,7 +29,8 @@ export class SubtitleOffsetOverlay {
   /** Setting the time, waiting for a line to be heard, or asking which one it was. */
   private mode: 'adjust' | 'listen' | 'pick' = 'adjust';
   private focus = 0;
-  private offsetAtOpen = 0;
+  /** Where the viewer found the subtitle that shows; null while they haven't moved it. */
+  private movedFrom: number | null = null;
   /** Playback position in seconds. */
   private heardAt = 0;
   private choices: readonly SubtitleCue[] = [];
@@ -57,7 +58,7 @@ export class SubtitleOffsetOverlay {
     if (!this.element) return;
     this.isVisible = true;
     this.player.hideOSD(); // the lines go back to their place
-    this.offsetAtOpen = this.player.tracks.subtitleOffset;
+    this.movedFrom = null;
     this.adjust();
     showElement(this.element);
     markBox(this.element, true);
@@ -68,7 +69,7 @@ export class SubtitleOffsetOverlay {
     this.isVisible = false;
     hideElement(this.element);
     markBox(this.element, false);
-    this.player.tracks.online?.noteTiming(this.offsetAtOpen);
+    if (this.movedFrom !== null) this.player.tracks.online?.noteTiming(this.movedFrom);
   }
 
   handleAction(action: KeyAction): void {
@@ -91,6 +92,7 @@ export class SubtitleOffsetOverlay {
   }
 
   private setOffset(seconds: number): void {
+    this.movedFrom ??= this.player.tracks.subtitleOffset;
     this.player.tracks.setSubtitleOffset(seconds);
     this.render();
   }
@@ -146,7 +148,7 @@ export class SubtitleOffsetOverlay {
     this.busy = true;
     this.render();
     try {
-      await online.tryAnother();
+      if (await online.tryAnother()) this.movedFrom = null;
     } finally {
       this.busy = false;
       this.render();

@@ -337,11 +337,11 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     return this.apply(next, results, true);
   }
 
-  noteTiming(offsetAtOpen: number): void {
+  noteTiming(offsetBefore: number): void {
     const item = this.item;
     const active = this.activeOnlinePick();
     const offset = this.tracks.subtitleOffset;
-    if (!item || !active || offset === offsetAtOpen) return;
+    if (!item || !active || offset === offsetBefore) return;
     void copyIdentity(item).then((copy) => {
       if (copy) void reportSharedOffset(active.id, copy, offset);
     });
