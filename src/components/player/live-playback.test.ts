@@ -74,7 +74,7 @@ test('a channel that breaks off comes back with its provider', async () => {
   const [own, other] = [channel('a'), channel('b')];
   const { player, loader } = setUpPlayer({ channels: [own], served: () => (isAway ? 'broken' : 60) });
   player.play(0);
-  await playing();
+  await eventually(() => expect(player.state.playback.isHealthNoted).toBe(true)); // the player has heard of it
   isAway = true;
   loader.fail();
   await vi.advanceTimersByTimeAsync(18_000);
