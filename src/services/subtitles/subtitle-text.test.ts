@@ -47,10 +47,10 @@ no time
 
 4
 00:00:07,000 --> 00:00:08,000 line:0
-Here, there`;
+Here, there <3 you`;
   expect(parseSubtitleText(file.replaceAll('\n', '\r\n'))).toEqual([
     { start: 1.5, end: 3, text: 'Grüß dich, <i>Anna</i>\nund ihr?' },
-    { start: 7, end: 8, text: 'Here, there', settings: { line: 0, snapToLines: true } },
+    { start: 7, end: 8, text: 'Here, there &lt;3 you', settings: { line: 0, snapToLines: true } },
   ]);
 });
 

@@ -59,8 +59,10 @@ export function parseSubtitleText(text: string): SubtitleCue[] {
 export function srtToVtt(text: string): string {
   const lines = text.replace(/^\uFEFF/, '').split(LINE_BREAK);
   const converted = lines.map((line) =>
-    // Some files have styles of another format in their texts, such as "{\an8}".
-    line.includes('-->') ? line.replaceAll(',', '.') : line.replace(/\{\\[^}]*\}/g, ''),
+    // Some files have styles of another format in their texts, such as "{\an8}", and "<3" begins no markup.
+    line.includes('-->')
+      ? line.replaceAll(',', '.')
+      : line.replace(/\{\\[^}]*\}/g, '').replace(/<(?![a-z/])/gi, '&lt;'),
   );
   return `WEBVTT\n\n${converted.join('\n')}`;
 }

@@ -83,6 +83,7 @@ test('a subtitle from the search can be changed for another, once at a time', as
 
 test.each([
   ['<i>Wait here</i> \n {\\an8}and listen.', 'Wait here / and listen.'],
+  ['You &lt;3 salt &amp; pepper', 'You <3 salt & pepper'],
   ['x'.repeat(70), 'x'.repeat(70)],
   ['x'.repeat(71), `${'x'.repeat(68)}…`],
 ])('the line %j reads %j', (text, line) => {

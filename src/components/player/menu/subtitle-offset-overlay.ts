@@ -23,6 +23,8 @@ const REACTION_SECONDS = 0.4;
 const LINE_WINDOW_SECONDS = 60;
 const MAX_LINES = 5;
 const MAX_LINE_LENGTH = 70;
+/** Letters that lines with markup write by name. */
+const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', nbsp: ' ' };
 
 export class SubtitleOffsetOverlay {
   private isVisible = false;
@@ -212,6 +214,7 @@ export class SubtitleOffsetOverlay {
 export function cleanCueText(text: string): string {
   const line = text
     .replace(/<[^>]*>|\{[^}]*\}/g, '')
+    .replace(/&(lt|gt|amp|nbsp);/g, (_entity, name: string) => ENTITIES[name]!)
     .replace(/\s*\n\s*/g, ' / ')
     .trim();
   return line.length > MAX_LINE_LENGTH ? `${line.slice(0, MAX_LINE_LENGTH - 2)}…` : line;
