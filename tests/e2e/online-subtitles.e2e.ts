@@ -35,6 +35,7 @@ test('a film finds its subtitles, the viewer chooses others, and those are back 
   await play();
   await expect.poll(() => shownFile(app)).toBe('[BluRay.1080p]');
 
+  await app.page.mouse.move(900, 500); // the display may have gone meanwhile
   await app.page.locator('[data-osd-button="subtitles"]').click();
   await app.page.getByText('Search online…').click();
   await app.see('The.Film.WEBRip');
