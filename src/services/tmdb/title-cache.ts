@@ -109,30 +109,34 @@ async function readTitles(kind: CatalogKind): Promise<TitleCache> {
 
 async function moveOverviews(kind: CatalogKind, cache: TitleCache): Promise<void> {
   if (loaded.get(kind) !== cache || areOverviewsMoved(kind)) return;
-  const records = [...cache].filter(
-    (row): row is [string, TmdbTitleRecord] => isRecord(row[1]) && row[1].overview !== '',
-  );
-  try {
-    await storeOverviews(
-      kind,
-      records.map(([id, { overview }]) => [id, cutOverview(overview)] as const),
-    );
-  } catch (error) {
-    log.warn(
-      'Moving overviews failed; they stay in the title cache',
-      'event=tmdb.overviews.move_failed',
-      `kind=${kind}`,
-      error,
-    );
-    return;
+  let moved = 0;
+  const left = () =>
+    [...cache].filter((row): row is [string, TmdbTitleRecord] => isRecord(row[1]) && row[1].overview !== '');
+  // Titles that are looked up meanwhile come with theirs.
+  for (let records = left(); records.length > 0; records = left()) {
+    try {
+      await storeOverviews(
+        kind,
+        records.map(([id, { overview }]) => [id, cutOverview(overview)] as const),
+      );
+    } catch (error) {
+      log.warn(
+        'Moving overviews failed; they stay in the title cache',
+        'event=tmdb.overviews.move_failed',
+        `kind=${kind}`,
+        error,
+      );
+      return;
+    }
+    if (loaded.get(kind) !== cache) return;
+    for (const [, record] of records) record.overview = '';
+    moved += records.length;
   }
-  if (loaded.get(kind) !== cache) return;
-  for (const [, record] of records) record.overview = '';
   markOverviewsMoved(kind);
   log.info(
     'Overviews moved out of the title cache',
     'event=tmdb.overviews.moved',
-    ...[`kind=${kind}`, `titles=${records.length}`],
+    ...[`kind=${kind}`, `titles=${moved}`],
   );
   await saveTitleCache(kind);
 }

@@ -6,7 +6,7 @@ import { StorageService } from '../storage/storage-service';
 import { readOverview } from './overviews';
 import { clearTitleCaches, createUnpacker, loadTitleCache, packTitle, saveTitleCache } from './title-cache';
 import { tmdbResolver } from './title-facts';
-import { normalizeTitleRecord, parseTmdbTitle } from './title-record';
+import { normalizeTitleRecord, parseTmdbTitle, type TmdbTitleRecord } from './title-record';
 
 /** What is asked for is counted here, whoever else uses the provider. */
 const asked = vi.spyOn(globalThis, 'fetch');
@@ -127,6 +127,20 @@ test('overviews have a place of their own once they were moved there', async () 
   clearTitleCaches();
   expect(await readOverview('movies', '51001')).toContain('The Long Tide');
   expect(await readOverview('movies', '99')).toBe('');
+});
+
+test('a title that is looked up while the overviews are moved keeps its own', async () => {
+  use({ server: provider });
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  await tmdbResolver('movies')!.resolve(['51001']);
+  const startMove = timers.mock.calls.find(([, delay]) => delay === 20_000)![0] as () => void;
+  timers.mockRestore();
+  const titles = await loadTitleCache('movies');
+  const late = { ...(titles.get('51001') as TmdbTitleRecord), overview: 'It came meanwhile.' };
+  startMove();
+  titles.set('51002', late);
+  await expect.poll(() => readOverview('movies', '51002')).toBe('It came meanwhile.');
+  expect(await readOverview('movies', '51001')).toContain('The Long Tide');
 });
 
 test('20,000 titles are stored in parts; a part that is gone makes all absent', async () => {
