@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provider } from '../../../../tests/provider/in-pages';
 import { CONFIG } from '../../../config/config';
+import { clearAllCaches } from '../../cache/cache-storage';
 import { writeSubtitleCache } from '../../cache/category-caches';
 import type { VodPlayback } from '../../catalog/vod-playback';
 import { StorageService } from '../../storage/storage-service';
@@ -13,7 +14,8 @@ import type { SubtitleSearch } from './subtitle-search';
 
 let played: VodPlayback;
 
-beforeEach(() => {
+beforeEach(async () => {
+  await clearAllCaches();
   vi.spyOn(StorageService, 'getSubtitleLanguagePriority').mockReturnValue(['de', 'en']);
   const itemId = crypto.randomUUID();
   played = {
@@ -92,6 +94,17 @@ test('what was chosen last comes back the next time, without a request', async (
   expect(later.tracks.subtitleOffset).toBe(1.5);
   expect(later.search.download).not.toHaveBeenCalled();
   expect(later.search.search).not.toHaveBeenCalled();
+});
+
+test('a file is downloaded once, however often and for whatever film it is chosen', async () => {
+  const { online, search, shown } = open();
+  await Promise.all([online.apply(RESULTS[0]!), online.apply(RESULTS[0]!)]);
+  expect(shown()).toBe('Line of 1');
+  played = { ...played, itemId: 'another copy' };
+  const other = open();
+  expect(await other.online.apply(RESULTS[0]!)).toBe(true);
+  expect(other.shown()).toBe('Line of 1');
+  expect([search, other.search].map(({ download }) => download.mock.calls.length)).toEqual([1, 0]);
 });
 
 test.each([

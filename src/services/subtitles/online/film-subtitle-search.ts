@@ -63,6 +63,8 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
   private readonly expandedOnline = new Set<string>();
   /** Provider and file of those that didn't fit. */
   private readonly triedOnline = new Set<string>();
+  /** Files on their way. */
+  private readonly loading = new Map<string, Promise<string>>();
   private choicesSearch: Promise<boolean> | null = null;
   private autoSearchAttempted = false;
   /** The file that was asked for last; an earlier one that arrives later isn't wanted any more. */
@@ -216,7 +218,7 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     if (this.results.visible) this.results.showStatus(translate('subtitle.downloading'));
     const choice = this.viewersChoice();
     try {
-      const text = await this.download(result);
+      const text = await this.load(result);
       if (this.item !== item || this.wantedFile !== id || this.viewersChoice() !== choice) return false;
       this.remember(item, result, name);
       if (isReplacement) this.tracks.setSubtitleOffset(0);
@@ -266,20 +268,28 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     const { providerId, id: fileId, lang, format, speedFactor } = pick;
     const id = onlineSidecarId(providerId, fileId, speedFactor);
     const name = pick.name || onlineTagLabel(languageName(lang));
-    const text =
-      (await readSubtitleCache(id)) ??
-      (await this.download({
-        ...{ providerId, id: fileId, language: lang, releaseName: name, fileName: name, format },
-        ...{ hearingImpaired: false, downloads: 0, speedFactor },
-      }));
+    const text = await this.load({
+      ...{ providerId, id: fileId, language: lang, releaseName: name, fileName: name, format },
+      ...{ hearingImpaired: false, downloads: 0, speedFactor },
+    });
     if (this.item !== item || this.indexOf(id) !== undefined) return;
     this.tracks.restoreSubtitleFile({ id, name, lang, url: '', text }, format);
     await this.adoptSharedOffset(item, id);
   }
 
-  /** The file at the film's speed, kept for the next time. Fails for a file without lines. */
-  private async download(result: OnlineSubtitleResult): Promise<string> {
-    const { providerId, id, fps, speedFactor = 1 } = result;
+  /** The file at the film's speed. Each is downloaded once: a day's downloads are few. */
+  private load(result: OnlineSubtitleResult): Promise<string> {
+    const file = onlineSidecarId(result.providerId, result.id, result.speedFactor);
+    const running = this.loading.get(file);
+    if (running) return running;
+    const text = readSubtitleCache(file).then((stored) => stored ?? this.download(result, file));
+    this.loading.set(file, text);
+    return text.finally(() => this.loading.delete(file));
+  }
+
+  /** Kept for the next time. Fails for a file without lines. */
+  private async download(result: OnlineSubtitleResult, file: string): Promise<string> {
+    const { fps, speedFactor = 1 } = result;
     const { text: original, format } = await this.search.download(result);
     const hasLines = isAssFormat(format)
       ? /^Dialogue:/m.test(original)
@@ -290,7 +300,7 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
       const fields = [`factor=${speedFactor.toFixed(5)}`, `fps=${fps ?? '?'}`];
       log.info('subtitle: stretched for another speed', 'event=subtitle.timing.scaled', ...fields);
     }
-    await writeSubtitleCache(onlineSidecarId(providerId, id, speedFactor), text);
+    await writeSubtitleCache(file, text);
     return text;
   }
 
