@@ -6,6 +6,7 @@ import type { LaunchParams } from '../../platform/profiles';
 import { truncateText } from '../../services/guide/programme-texts';
 import { createLogger } from '../../services/log/logger';
 import { reminderKey, reminderStore } from '../../services/reminders/reminder-store';
+import { shownVersion } from '../../services/stations/stations';
 import type { App } from './app';
 
 const logger = createLogger('App');
@@ -52,7 +53,7 @@ export class DueReminders {
       onConfirm: () => {
         reminderStore.remove(channelKey, startMs);
         const index = reminderStore.resolveChannelIndex(channelKey, channelName);
-        if (index >= 0) this.app.screens.playChannel(index);
+        if (index >= 0) this.app.screens.playChannel(shownVersion(index));
         this.showNextReminder();
       },
       onCancel: () => {

@@ -11,6 +11,7 @@ import { type Channel, newChannel } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
 import type { LiveScope } from '../../services/stations/channel-selection';
+import { preferVersion, stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
 import { EpgGrid } from './epg-grid';
@@ -166,6 +167,20 @@ test('a reminder knows the guide that its station shows, also when that belongs 
   expect(texts('.channel-name')).toHaveLength(1);
   await press('right', 'select');
   expect(reminderStore.list()).toMatchObject([{ epgSourceUrl: 'http://guide.example' }]);
+});
+
+test('a reminder belongs to the station: its bell stays when another version stands for the row', async () => {
+  schedules = { 'News HD': schedule(60, 'News'), 'News FHD': schedule(60, 'News') };
+  await open([{ name: 'News HD' }, { name: 'News FHD' }]);
+  const bells = () => container.querySelectorAll('.epg-tl-cell .epg-bell-glyph').length;
+  await press('right', 'select');
+  const station = stationOf(0)!;
+  const other = station.versions.find((version) => version !== station.primary)!;
+  preferVersion(station, other);
+  await drawn();
+  expect([bells(), stationOf(0)?.primary]).toEqual([1, other]);
+  await press('select');
+  expect([bells(), reminderStore.list()]).toEqual([0, []]);
 });
 
 test('one click acts on a programme; a swipe to the side moves the window by half hours', async () => {

@@ -9,6 +9,7 @@ import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
+import { channelVersionGroups } from '../../services/stations/station-versions';
 import { guideChannelOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { CatchupProgress } from '../../services/storage/user-data-records';
@@ -77,6 +78,7 @@ export class ProgrammeActions {
   toggleReminderFor(index: number, { title, start: startMs, stop: stopMs }: Programme): void {
     const channel = channelStore.getByIndex(index);
     if (!channel) return;
+    channelVersionGroups(); // while they are being built, a reminder of another version wouldn't be found
     const channelKey = streamKey(channel);
     if (reminderStore.has(channelKey, startMs)) {
       reminderStore.remove(channelKey, startMs);

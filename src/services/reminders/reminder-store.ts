@@ -1,6 +1,7 @@
 /**
  * The programmes that the viewer wants to be called for. A reminder is kept until its programme has ended, and finds
- * its channel again in whatever list the sources give by then.
+ * its channel again in whatever list the sources give by then. It is filed under a channel and counts for the whole
+ * station: whoever asks may name any version.
  */
 
 import { Changes } from '../changes';
@@ -8,6 +9,7 @@ import { channelStore } from '../channels/channel-store';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { streamKey, urlKey } from '../sources/stream-keys';
+import { shownVersion, versionKeys } from '../stations/stations';
 import { StorageService } from '../storage/storage-service';
 import { programmeKey } from '../storage/user-data-records';
 
@@ -66,13 +68,7 @@ export class ReminderStore {
 
   /** Quick enough to be asked for every programme of a guide while it is drawn. */
   has(channelKey: string, startMs: number): boolean {
-    if (StorageService.hasReminder(channelKey, startMs)) return true;
-    const channel = channelStore.getByIndex(channelStore.indexOfKey(channelKey));
-    return (
-      channel !== null &&
-      StorageService.hasReminder(urlKey(channel), startMs) &&
-      this.list().some((reminder) => isAt(reminder, channelKey, startMs))
-    );
+    return StorageService.getRemindersAt(startMs).some((reminder) => isOf(reminder, channelKey));
   }
 
   add(reminder: ProgrammeReminder): void {
@@ -85,7 +81,7 @@ export class ReminderStore {
 
   remove(channelKey: string, startMs: number): void {
     const reminders = this.list();
-    const kept = reminders.filter((reminder) => !isAt(reminder, channelKey, startMs));
+    const kept = reminders.filter((reminder) => reminder.startMs !== startMs || !isOf(reminder, channelKey));
     const count = reminders.length - kept.length;
     if (count === 0) return;
     this.store(kept);
@@ -145,9 +141,13 @@ export class ReminderStore {
     });
   }
 
-  /** The viewer shifted the programmes of one channel. */
+  /** The viewer shifted the programmes of one channel. They are its station's when it stands for that. */
   shiftChannel(channelKey: string, minutes: number): void {
-    this.move((reminder) => (isOf(reminder, channelKey) ? minutes : 0));
+    this.move((reminder) => {
+      const shown = channelStore.getByIndex(shownVersion(indexOf(reminder)));
+      const key = shown ? streamKey(shown) : reminder.channelKey;
+      return key === channelKey ? minutes : 0;
+    });
   }
 
   /** The channel that a reminder has started the application for; -1 when it was started otherwise. */
@@ -194,14 +194,9 @@ function isResolved(reminder: ProgrammeReminder): boolean {
   return indexOf(reminder) >= 0;
 }
 
+/** The channel is a version of the reminder's station. */
 function isOf(reminder: ProgrammeReminder, channelKey: string): boolean {
-  if (reminder.channelKey === channelKey) return true;
-  const channel = channelStore.getByIndex(indexOf(reminder));
-  return channel !== null && streamKey(channel) === channelKey;
-}
-
-function isAt(reminder: ProgrammeReminder, channelKey: string, startMs: number): boolean {
-  return reminder.startMs === startMs && isOf(reminder, channelKey);
+  return reminder.channelKey === channelKey || versionKeys(indexOf(reminder)).includes(channelKey);
 }
 
 /**

@@ -41,6 +41,18 @@ export function versionIndexes(index: number): number[] {
   return versions ?? (channelStore.getByIndex(index) ? [index] : []);
 }
 
+/** Under these is stored what belongs to the station. */
+export function versionKeys(index: number, station = stationOf(index)): string[] {
+  if (station) return station.versions.map(({ channel }) => streamKey(channel));
+  const channel = channelStore.getByIndex(index);
+  return channel ? [streamKey(channel)] : [];
+}
+
+/** The version that stands for the station: the viewer's choice, else the best one. */
+export function shownVersion(index: number): number {
+  return stationOf(index)?.primary.globalIndex ?? index;
+}
+
 /** The version that the viewer chose, if any. */
 export function chosenVersionOf(station: ChannelVersionGroup): ChannelVersion | undefined {
   return chosenVersion(station, versionChoices(StorageService.getPreferredLiveVersions()));
@@ -61,14 +73,14 @@ export function preferVersion({ key }: ChannelVersionGroup, { channel, globalInd
 
 /** Any starred version makes the station a favourite. */
 export function isFavoriteStation(index: number): boolean {
-  return versionKeys(stationOf(index), index).some(StorageService.isFavorite);
+  return versionKeys(index).some(StorageService.isFavorite);
 }
 
 /** Stars the channel, or takes the stars of all versions away. True when the station is a favourite now. */
 export function toggleFavoriteStation(index: number): boolean {
   const channel = channelStore.getByIndex(index);
   if (!channel) return false;
-  const keys = new Set(versionKeys(stationAt(channelVersionGroups(), index), index));
+  const keys = new Set(versionKeys(index, stationAt(channelVersionGroups(), index)));
   const favorites = StorageService.getFavorites();
   const others = favorites.filter((key) => !keys.has(key));
   const isAdded = others.length === favorites.length;
@@ -93,10 +105,4 @@ export function nowOn(index: number): Programme | null {
 export function nextOn(index: number): Programme | null {
   const id = guideChannelOf(index);
   return (id ? epgStore.getUpcoming(id, 1)[0] : null) ?? null;
-}
-
-function versionKeys(station: ChannelVersionGroup | null, index: number): string[] {
-  if (station) return station.versions.map(({ channel }) => streamKey(channel));
-  const channel = channelStore.getByIndex(index);
-  return channel ? [streamKey(channel)] : [];
 }

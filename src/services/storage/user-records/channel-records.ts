@@ -15,8 +15,14 @@ import { programmeKey, type RecentLiveEntry } from '../user-data-records';
 export function channelRecords(data: UserData) {
   return {
     getReminders: (): ProgrammeReminder[] => copyValue([...data.entries('reminders').values()]),
-    hasReminder: (channelKey: string, startMs: number): boolean =>
-      data.entries('reminders').has(programmeKey(channelKey, startMs)),
+    /** Those of programmes that begin then: none for most, so that a guide can ask for each one it draws. */
+    getRemindersAt(startMs: number): ProgrammeReminder[] {
+      const found: ProgrammeReminder[] = [];
+      for (const reminder of data.entries('reminders').values()) {
+        if (reminder.startMs === startMs) found.push(copyValue(reminder));
+      }
+      return found;
+    },
     setReminders(reminders: readonly ProgrammeReminder[]): void {
       data.replace(
         'reminders',
