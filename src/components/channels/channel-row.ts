@@ -9,6 +9,7 @@ import { formatPlaybackTime } from '../../services/guide/guide-clock';
 import { channelHealth } from '../../services/health/channel-health';
 import type { Channel } from '../../services/playlist/channel';
 import { html, type SafeMarkup } from '../toolkit/html';
+import { progressBar } from '../toolkit/progress-bar';
 import { channelPlate, type LateLogos } from './channel-logos';
 
 export interface ChannelRow {
@@ -58,7 +59,7 @@ export function channelRow(row: ChannelRow, attributes: SafeMarkup, late?: LateL
         ${badge ? html`<span class="channel-badge ${badge.kind ?? ''}" dir="auto">${badge.text}</span>` : null}
       </div>
       ${detail && line('channel-detail', detail)}
-      ${seen === undefined ? null : html`<div class="channel-progress"><div style="width:${seen}%"></div></div>`}
+      ${seen === undefined ? null : progressBar(seen)}
     </div>
     ${marks}
     ${seen === undefined ? healthDot(channel) : null}

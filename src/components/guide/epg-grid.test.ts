@@ -247,7 +247,7 @@ test('what the archive does not have is said, not played; without an archive the
   expect(onChannelSelect.mock.lastCall?.slice(0, 2)).toEqual([1, undefined]);
 });
 
-test('an archive that answers after the viewer has left starts nothing', async () => {
+test('a slow archive is waited for with a sign; when it answers after the viewer has left, nothing starts', async () => {
   schedules = { News: schedule(60, 'News') };
   await open([{ name: 'News', ...archive, catchupAccountId: 'a', catchupStreamId: '8' }]);
   let answer = (_: null) => {};
@@ -255,8 +255,11 @@ test('an archive that answers after the viewer has left starts nothing', async (
     answer = resolve;
   });
   vi.spyOn(catchupAvailability, 'load').mockReturnValue(pending);
+  const sign = () => document.querySelector('.toast.visible')?.textContent;
   await press('left', 'select');
+  await expect.poll(sign).toBe('Looking for this program…');
   guide.dismissPrompt();
+  expect(sign()).toBeUndefined();
   answer(null);
   await drawn();
   expect(onChannelSelect).not.toHaveBeenCalled();
@@ -335,7 +338,7 @@ test('the list says what was seen, and keeps its place when programmes come in b
   await drawn();
   expect(focused()).toBe('News 35');
   expect(texts('.epg-seen')).toEqual(['Watched', 'Resume']);
-  expect(container.querySelector<HTMLElement>('.epg-seen-part > *')?.style.width).toBe('20%');
+  expect(container.querySelector<HTMLElement>('.epg-seen + .progress-bar > *')?.style.width).toBe('20%');
 });
 
 test('the chosen layout is kept', async () => {

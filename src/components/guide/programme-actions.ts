@@ -13,7 +13,7 @@ import { channelVersionGroups } from '../../services/stations/station-versions';
 import { guideChannelOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { CatchupProgress } from '../../services/storage/user-data-records';
-import { showToast } from '../toolkit/toast';
+import { hideToast, showToast } from '../toolkit/toast';
 import { CatchupResumePrompt } from './catchup-resume-prompt';
 
 export interface ProgrammeActionsHandlers {
@@ -25,6 +25,10 @@ export interface ProgrammeActionsHandlers {
 
 /** A channel is asked about once the focus rests on it, not while a held key runs over it. */
 const REST_MS = 250;
+/** A quick archive answers before a sign would be worth reading. */
+const SIGN_AFTER_MS = 300;
+/** Longer than a provider can take to answer. */
+const SIGN_LONGEST_MS = 120_000;
 
 const log = createLogger('EpgGrid');
 
@@ -52,9 +56,7 @@ export class ProgrammeActions {
       return;
     }
     if (hasArchiveListing(channel)) {
-      await catchupAvailability
-        .load(channel)
-        .catch((error: unknown) => log.warn('Archive lookup failed:', error));
+      await lookUpWithSign(channel, signal);
       if (signal.aborted || channelStore.getByIndex(index) !== channel) return;
       this.handlers.onChange();
     }
@@ -147,6 +149,21 @@ export function catchupProgressOf(channel: Channel): ReadonlyMap<number, Catchup
   if (!channel.catchupSource) return new Map();
   const records = StorageService.getCatchupProgressList(streamKey(channel), Date.now(), urlKey(channel));
   return new Map(records.map((record) => [record.progStart, record]));
+}
+
+/** Says that the programme is being looked for, until the archive has answered or the viewer chooses something else. */
+async function lookUpWithSign(channel: Channel, signal: AbortSignal): Promise<void> {
+  const text = translate('epg.catchupLookup');
+  const sign = setTimeout(() => showToast(text, SIGN_LONGEST_MS), SIGN_AFTER_MS);
+  const takeAway = () => {
+    clearTimeout(sign);
+    hideToast(text);
+  };
+  signal.addEventListener('abort', takeAway, { once: true });
+  await catchupAvailability
+    .load(channel)
+    .catch((error: unknown) => log.warn('Archive lookup failed:', error));
+  if (!signal.aborted) takeAway(); // else the sign may be that of the next choice
 }
 
 function hasArchiveListing({ catchupAccountId, catchupStreamId }: Channel): boolean {

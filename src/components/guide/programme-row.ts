@@ -11,6 +11,7 @@ import { streamKey } from '../../services/sources/stream-keys';
 import type { CatchupProgress } from '../../services/storage/user-data-records';
 import { bellIcon, REPLAY_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
+import { progressBar } from '../toolkit/progress-bar';
 import { stateOf } from './guide-model';
 import { catchupProgressOf } from './programme-actions';
 
@@ -39,7 +40,7 @@ export function programmeRows(
           ${state === 'future' ? raw(bellIcon(reminderStore.has(key, start))) : null}
           ${seen && seenMarkup(seen)}
         </div>
-        ${isLive ? html`<div class="epg-progress"><div style="width:${elapsed}%"></div></div>` : null}
+        ${isLive ? progressBar(elapsed) : null}
         ${description && html`<p class="epg-programme-text" dir="auto">${truncateText(description, 200)}</p>`}
       </div>
     </div>`;
@@ -49,9 +50,5 @@ export function programmeRows(
 function seenMarkup({ completed, position, duration }: CatchupProgress): SafeMarkup {
   if (completed) return html`<span class="epg-seen watched">${translate('epg.watched')}</span>`;
   const percent = Math.max(0, Math.min(100, Math.round((position / duration) * 100)));
-  return html`<span class="epg-seen resume">${translate('common.resume')}</span>${
-    duration > 0
-      ? html`<span class="epg-progress epg-seen-part"><span style="width:${percent}%"></span></span>`
-      : null
-  }`;
+  return html`<span class="epg-seen resume">${translate('common.resume')}</span>${duration > 0 ? progressBar(percent) : null}`;
 }

@@ -6,6 +6,7 @@ import type { Programme } from '../../services/guide/guide-types';
 import { truncateText } from '../../services/guide/programme-texts';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { html, type SafeMarkup } from '../toolkit/html';
+import { progressBar } from '../toolkit/progress-bar';
 import { stateOf } from './guide-model';
 
 const MINUTE = 60_000;
@@ -31,7 +32,7 @@ export function timelineDetailMarkup(
       <div class="epg-detail-facts">${name}
         <span class="epg-detail-time state-${state}">${formatClock(start)}–${formatClock(stop)}</span>
         ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
-        ${isLive ? html`<span class="epg-progress"><span style="width:${percent}%"></span></span>` : null}
+        ${isLive ? progressBar(percent) : null}
         <span>${isLive ? translate('player.remaining', { duration }) : duration}</span>
       </div>
       <h2 class="epg-detail-title" dir="auto">${title}</h2>

@@ -262,7 +262,7 @@ test('an unfinished programme says how far it was seen, and goes once the archiv
   StorageService.setLiveGroup(RECENTLY_WATCHED);
   await open();
   expect(textOf('.channel-detail')).toEqual(['One - Resume at 30:00']);
-  expect(container.querySelector<HTMLElement>('.channel-progress div')?.style.width).toBe('50%');
+  expect(container.querySelector<HTMLElement>('.progress-bar > *')?.style.width).toBe('50%');
   archive.mockResolvedValueOnce({ start, end: start, title: '', description: '', icon: '' });
   await press('select');
   expect(played).toEqual(['0 full']);

@@ -8,6 +8,7 @@ import { createLogger } from '../../services/log/logger';
 import type { Channel } from '../../services/playlist/channel';
 import { FrameDrawing } from '../toolkit/frame-drawing';
 import { html, type SafeMarkup } from '../toolkit/html';
+import { progressBar } from '../toolkit/progress-bar';
 import { showToast } from '../toolkit/toast';
 import { buttonMarkup } from './setting-row';
 import type { SettingsView } from './settings-view';
@@ -150,7 +151,7 @@ function newPause(): Pause {
 function progressMarkup({ completed, total }: RunningCheck['progress']): SafeMarkup {
   const percent = total ? Math.round((completed / total) * 100) : 0;
   return html`<div class="health-progress" data-key="health-progress">
-    <div class="health-bar"><div class="health-done" style="width: ${percent}%"></div></div>
+    ${progressBar(percent)}
     <span>${translate('settings.channelHealthProgress', { completed, total })}</span>
   </div>`;
 }

@@ -404,6 +404,7 @@ export const MESSAGES_EN = {
   'epg.watched': 'Watched',
   'epg.reminderRemoved': 'Reminder removed',
   'epg.reminderSet': 'Reminder set',
+  'epg.catchupLookup': 'Looking for this program…',
   'epg.catchupUnavailable': "This program isn't available for catch-up.",
   'epg.layout': 'Guide layout',
   'epg.layoutGrid': 'Grid',
