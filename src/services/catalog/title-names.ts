@@ -53,7 +53,8 @@ export function prefixLanguage(name: string): string {
 
 /** Letters and digits in lower case: names that differ only in signs have the same. */
 export function compareKey(text: string): string {
-  return text.toLowerCase().replace(/[^0-9a-z\u00C0-\u024F\u0370-\u03FF\u0400-\u04FF]+/g, '');
+  // \p{Lo}: scripts without capitals, such as Arabic or Chinese, or all their titles would be the same.
+  return text.toLowerCase().replace(/[^0-9a-z\u00C0-\u024F\u0370-\u03FF\u0400-\u04FF\p{Lo}]+/gu, '');
 }
 
 /** The title as the English copy has it, else one without a language, else any; the shortest name of equals. */

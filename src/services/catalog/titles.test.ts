@@ -50,7 +50,19 @@ const copy = (id: string, name: string, tmdbId = ''): CatalogIndexEntry => ({
 });
 
 test('copies of one title come together, others stay apart', () => {
-  setTmdbCorrectionsStore({ load: () => new Map([['438', new Map([['thefly', '9426']])]]), save() {} });
+  setTmdbCorrectionsStore({
+    load: () =>
+      new Map([
+        [
+          '438',
+          new Map([
+            ['thefly', '9426'],
+            ['東京物語', '18148'],
+          ]),
+        ],
+      ]),
+    save() {},
+  });
   const groups = groupTitlesSync([
     copy('1', 'DE - Der Wüstenplanet (2021)', '438'),
     copy('2', 'EN - Dune (2021)', '438'),
@@ -59,14 +71,17 @@ test('copies of one title come together, others stay apart', () => {
     copy('5', 'Ant-Man (2015)'),
     copy('6', 'SPIDER-MAN'),
     { ...copy('7', '...'), dedupKey: 'title:' },
+    copy('8', '東京物語 (1953)', '438'),
+    copy('9', '羅生門', '438'),
   ]);
   expect(groups.map(({ key, displayName, versions }) => [key, displayName, versions.length])).toEqual([
-    ['tmdb:438', 'Dune', 2],
+    ['tmdb:438', 'Dune', 3],
     ['tmdb:9426', 'The Fly', 1],
     ['title:spider man', 'SPIDER-MAN', 2],
     ['title:ant man', 'Ant-Man', 1],
     ['id:7', '...', 1],
+    ['tmdb:18148', '東京物語', 1],
   ]);
-  expect(groups[0]?.addedAt).toBe(2);
+  expect(groups[0]?.addedAt).toBe(9);
   expect(titlesByVersionId(groups).get('6')).toBe(groups[2]);
 });
