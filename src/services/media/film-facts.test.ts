@@ -102,10 +102,11 @@ test('what the player shows of a file, once it has been read', async () => {
   expect(await probeMedia(`${provider}/none.mkv`, 'probe|none')).toBeNull();
 });
 
-test('an MP4 file with its head at the end', async () => {
+test('an MP4 file with its head at the end, and no word of its length', async () => {
   const film = new Uint8Array(await (await fetch(`${provider}/media/film.mp4`)).arrayBuffer());
   const view = new DataView(film.buffer);
   const movieAt = view.getUint32(0); // it follows the first box
+  view.setUint32(movieAt + 8 + 8 + 16, 0xffffffff); // a length that its writer didn't know
   const movie = film.slice(movieAt, movieAt + view.getUint32(movieAt));
   const filling = new Uint8Array(3_000_000);
   new DataView(filling.buffer).setUint32(0, filling.length);
@@ -118,5 +119,5 @@ test('an MP4 file with its head at the end', async () => {
     return new Response(body, { status: 206, headers: { 'Content-Range': range } });
   });
   expect(await probeMedia('http://tv.example/late.mp4', 'probe|late')).toMatchObject({ width: 640 });
-  expect(await factsOf('/late.mp4')).toMatchObject({ width: 640 });
+  expect(await factsOf('/late.mp4')).toMatchObject({ width: 640, durationSeconds: 0 });
 });

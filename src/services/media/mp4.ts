@@ -164,7 +164,9 @@ async function readTimes(source: ByteSource, { content, end }: Box) {
   const languageAt = isLong ? 32 : 20;
   if (view.byteLength < languageAt) return times;
   times.timescale = view.getUint32(isLong ? 20 : 12);
-  times.duration = isLong ? Number(view.getBigUint64(24)) : view.getUint32(16);
+  const duration = isLong ? view.getBigUint64(24) : BigInt(view.getUint32(16));
+  const isKnown = duration !== BigInt.asUintN(isLong ? 64 : 32, -1n);
+  times.duration = isKnown ? Number(duration) : 0;
   const packed = view.byteLength >= languageAt + 2 ? view.getUint16(languageAt) : 0;
   // Three letters of five bits each.
   if (packed) {
