@@ -341,6 +341,21 @@ test('the list says what was seen, and keeps its place when programmes come in b
   expect(container.querySelector<HTMLElement>('.epg-seen + .progress-bar > *')?.style.width).toBe('20%');
 });
 
+test('without a guide the focus still shows wherever it goes', async () => {
+  const ways: [layout: 'timeline' | 'list', actions: KeyAction[]][] = [
+    ['timeline', ['up', 'right', 'right', 'left', 'left', 'left', 'down']],
+    ['list', ['right', 'up', 'left', 'right', 'down', 'left']],
+  ];
+  for (const [layout, actions] of ways) {
+    await open([{ name: 'News' }], layout);
+    for (const action of actions) {
+      await press(action);
+      expect(container.querySelectorAll('.focused'), `${action} in the ${layout}`).toHaveLength(1);
+    }
+    container.remove();
+  }
+});
+
 test('the chosen layout is kept', async () => {
   await open([{ name: 'News' }]);
   container.querySelector<HTMLElement>('[data-epg-layout]')!.click();

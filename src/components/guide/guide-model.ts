@@ -115,6 +115,13 @@ export class GuideModel {
     else if (action === 'down') this.focusFilter('group');
   }
 
+  /** Without a guide there are no days: then what stands beyond them has the focus. */
+  focusDays(beyond: 'filters' | 'legend'): void {
+    if (this.days.length > 0) this.focusCol = 'dates';
+    else if (beyond === 'legend') this.focusCol = 'legend';
+    else this.focusFilter('search');
+  }
+
   focusFilter(control: GuideModel['filterFocus']): void {
     this.focusCol = 'filters';
     this.filterFocus = control;

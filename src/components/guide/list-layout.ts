@@ -177,7 +177,7 @@ export class ListLayout implements GuideLayout {
           id="epg-programmes" data-key="epg-programmes">${
             this.shown.length > 0
               ? this.programmes.markup()
-              : html`<p class="column-message">${translate('epg.noData')}</p>`
+              : html`<p class="epg-no-programmes ${model.hasFocus('programmes') ? 'focused' : ''}">${translate('epg.noData')}</p>`
           }</div>
       </div>
     </div>`;
@@ -239,7 +239,7 @@ export class ListLayout implements GuideLayout {
     else if (focusCol === 'filters') this.moveInFilters(action);
     else if (action === 'down') this.enter();
     else if (focusCol === 'dates') this.moveInDays(action);
-    else if (action === 'left') model.focusCol = 'dates';
+    else if (action === 'left') model.focusDays('legend');
     else if (action === 'right') model.focusCol = 'layout';
     else if (action === 'select') handlers.onManageReminders();
     // Within the programmes only the mark moves.
@@ -263,7 +263,7 @@ export class ListLayout implements GuideLayout {
   private moveInProgrammes(action: KeyAction): void {
     const { model } = this.parts;
     const { focusProg } = this;
-    if (action === 'up' && focusProg === 0) model.focusCol = 'dates';
+    if (action === 'up' && focusProg === 0) model.focusDays('legend');
     else if (action === 'up') this.moveProgrammeFocus(focusProg - 1);
     else if (action === 'down') this.moveProgrammeFocus(focusProg + 1);
     else if (action === 'channel_up') this.moveProgrammeFocus(focusProg - PAGE_ROWS);

@@ -185,7 +185,7 @@ export class TimelineLayout implements GuideLayout {
     else if (action === 'down') this.enter();
     else if (model.focusCol === 'filters') this.moveInFilters(action);
     else if (model.focusCol === 'dates') this.moveInDays(action);
-    else if (action === 'left') model.focusCol = 'dates';
+    else if (action === 'left') model.focusDays('filters');
     else if (action === 'right') model.focusCol = 'layout';
     else if (action === 'select') handlers.onManageReminders();
     if (!wasInRows || model.focusCol !== 'timeline' || action === 'green') handlers.onChange();
@@ -194,7 +194,7 @@ export class TimelineLayout implements GuideLayout {
   private moveInTimeline(action: KeyAction): void {
     const { model, handlers } = this.parts;
     const { position, station } = model;
-    if (action === 'up' && position <= 0) model.focusCol = 'dates';
+    if (action === 'up' && position <= 0) model.focusDays('filters');
     else if (action === 'up') this.moveTimelineRow(position - 1);
     else if (action === 'down') this.moveTimelineRow(position + 1);
     else if (action === 'channel_up') this.moveTimelineRow(position - PAGE_ROWS);
@@ -216,7 +216,7 @@ export class TimelineLayout implements GuideLayout {
     const isGroup = model.filterFocus === 'group';
     if (action === 'left') model.filterFocus = 'group';
     else if (action === 'right' && isGroup) model.filterFocus = 'search';
-    else if (action === 'right') model.focusCol = 'dates';
+    else if (action === 'right') model.focusDays('legend');
     else if (action === 'select' && isGroup) menu.open();
     else if (action === 'select') handlers.onOpenSearch();
   }

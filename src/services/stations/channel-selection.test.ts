@@ -78,6 +78,17 @@ test('lists stations or their channels, of one group and source or wherever a ch
   expect([selection.source, rows(selection)]).toEqual(['', ['Drei 0']]);
 });
 
+test('a provider group among the simple categories stays selected until it is gone', async () => {
+  await showChannels('home > Odd > One', 'home > UK | News > Two');
+  const selection = new ChannelSelection('station');
+  selection.select('source:Odd', '');
+  selection.followStore();
+  expect(rows(selection)).toEqual(['One 0']);
+  await showChannels('home > UK | News > Two');
+  selection.followStore();
+  expect(selection.group).toBe('builtin:all');
+});
+
 test('channels of a category stand in the order of their stations as soon as these are built', async () => {
   await showChannels('home > UK | Sport > Two', 'home > UK | Sport > One', 'home > DE | News > Drei');
   const selection = new ChannelSelection('channel');

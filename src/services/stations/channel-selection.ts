@@ -3,14 +3,7 @@ import { channelStore } from '../channels/channel-store';
 import { homeCountry } from '../channels/countries';
 import { type RecentCatchupItem, recentlyWatched } from '../channels/recently-watched';
 import { Memo } from '../memo';
-import {
-  ALL_CHANNELS,
-  type Channel,
-  FAVORITES,
-  RECENTLY_WATCHED,
-  SIMPLE_GROUP_PREFIX,
-  sourceGroupId,
-} from '../playlist/channel';
+import { ALL_CHANNELS, type Channel, FAVORITES, RECENTLY_WATCHED, sourceGroupId } from '../playlist/channel';
 import { channelSearchFields, searchChannelsLocally } from '../search/field-search';
 import { ListNarrowing, ListSearchClient } from '../search/list-search-client';
 import { searchItemsByName } from '../search/name-search';
@@ -243,9 +236,8 @@ export class ChannelSelection {
 /** Whether the group can be chosen, as the viewer has channels sorted now. */
 function isListed(group: string, source: string): boolean {
   if (BUILTIN_GROUPS.includes(group)) return true;
-  const isSimple = group.startsWith(SIMPLE_GROUP_PREFIX);
-  if (isSimple !== (StorageService.getLiveCategoryView() === 'simple')) return false;
-  return isSimple
+  // A simple category can be a group of the provider as it is.
+  return StorageService.getLiveCategoryView() === 'simple'
     ? channelStore.getSimpleCategories(source, homeCountry()).some(({ id }) => id === group)
     : channelStore.getGroupsForPlaylist(source).some((name) => sourceGroupId(name) === group);
 }
