@@ -80,6 +80,22 @@ test('the menu lists some of each language, then all; a chosen one joins the fil
   expect(labels()).not.toContain('Deutsch 7');
 });
 
+test('an answer that comes after the viewer has searched for other words is not shown', async () => {
+  const { online, search, window } = open();
+  window.visible = true;
+  let answer = (_results: OnlineSubtitleResult[]): void => {};
+  const late = new Promise<OnlineSubtitleResult[]>((resolve) => {
+    answer = resolve;
+  });
+  search.search.mockReturnValueOnce(late).mockResolvedValueOnce([RESULTS[1]!]);
+  const first = online.showResults('tide');
+  await expect.poll(() => search.search.mock.calls.length).toBe(1);
+  await online.showResults('the long tide');
+  answer([RESULTS[0]!]);
+  await first;
+  expect(window.open.mock.calls).toEqual([[[RESULTS[1]]]]);
+});
+
 test('what was chosen last comes back the next time, without a request', async () => {
   const first = open();
   for (const index of [0, 1, 0]) await first.online.apply(RESULTS[index]!, RESULTS);

@@ -67,6 +67,8 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
   private readonly loading = new Map<string, Promise<string>>();
   private choicesSearch: Promise<boolean> | null = null;
   private autoSearchAttempted = false;
+  /** Ends when the list shall show something else. */
+  private searching = new AbortController();
   /** The file that was asked for last; an earlier one that arrives later isn't wanted any more. */
   private wantedFile = '';
 
@@ -155,9 +157,12 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
   async showResults(typed?: string): Promise<void> {
     const item = this.item;
     if (!item) return;
+    this.searching.abort();
+    this.searching = new AbortController();
+    const { signal } = this.searching;
     this.results.showStatus(translate('subtitle.searching'));
     const results = await this.find(item, typed);
-    if (this.item !== item || !this.results.visible) return;
+    if (signal.aborted || this.item !== item || !this.results.visible) return;
     if (!results) {
       this.results.showStatus(translate('subtitle.searchFailed'));
       return;
@@ -185,8 +190,9 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     if (!item) return;
     this.results.setQuery('');
     const shown = this.showResults();
+    const { signal } = this.searching;
     const title = await canonicalSearchTitle(item);
-    if (this.item === item) this.results.setQuery(title);
+    if (!signal.aborted && this.item === item) this.results.setQuery(title);
     await shown;
   }
 
