@@ -46,6 +46,22 @@ test('a film that breaks is opened again at its place, once; then the viewer is 
   await eventually(() => expect(shownText('.toast')).toContain('no longer has this video'));
 });
 
+test('a film whose provider refuses a jump within the file, as with one connection, is opened again a few times', () => {
+  const onBack = vi.fn();
+  const { player, loader } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a', { onBack }));
+  const refuseJump = () => {
+    const error = { code: 4, message: 'PipelineStatus::PIPELINE_ERROR_READ: data source error' };
+    Object.defineProperty(video(), 'error', { value: error });
+    loader.fail();
+  };
+  for (let jump = 0; jump < 4; jump++) refuseJump();
+  expect(loader.loads).toHaveLength(5);
+  expect(onBack).not.toHaveBeenCalled();
+  refuseJump();
+  expect(onBack).toHaveBeenCalledTimes(1);
+});
+
 test('watching counts as one play and keeps the place', async () => {
   const history = vi.spyOn(StorageService, 'recordWatchHistory');
   const resume = vi.spyOn(StorageService, 'setResume');

@@ -19,6 +19,7 @@ import { probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
 
 const log = createLogger('Player');
 
+const MAX_REFUSED_JUMPS = 4;
 const { NEXT_EPISODE_SECS, UP_NEXT_COUNTDOWN, VOD_REOPEN_MIN_INTERVAL_MS } = CONFIG.PLAYER;
 
 export class OnDemand {
@@ -154,10 +155,16 @@ export class OnDemand {
   /** A film that broke while it played is opened again at its place, at most once a minute by itself. */
   private reopenVod(item: VodPlayback): boolean {
     const { videoEl, playback } = this.player.state;
-    if (!videoEl || !playback.vodStarted) return false;
+    if (!videoEl) return false;
     const now = Date.now();
-    const viewerSeeked = playback.viewerSeekAt > playback.vodReopenedAt;
-    if (now - playback.vodReopenedAt < VOD_REOPEN_MIN_INTERVAL_MS && !viewerSeeked) return false;
+    const isDue = now - playback.vodReopenedAt >= VOD_REOPEN_MIN_INTERVAL_MS;
+    if (playback.vodStarted && (isDue || playback.viewerSeekAt > playback.vodReopenedAt)) {
+      playback.vodRefusedJumps = 0;
+    } else if (isRefusedJump(videoEl, playback.vodStarted) && playback.vodRefusedJumps < MAX_REFUSED_JUMPS) {
+      playback.vodRefusedJumps += 1;
+    } else {
+      return false;
+    }
 
     playback.vodReopenedAt = now;
     playback.vodStarted = false;
@@ -288,4 +295,12 @@ export class OnDemand {
     this.vodInfo = facts;
     if (this.player.osd.isVisible()) this.player.osd.render();
   }
+}
+
+/**
+ * To reach a film's index or the place where it goes on, the element ends its connection and opens another. A provider
+ * that allows one may not have noticed the end of the first by then, and refuse the second.
+ */
+function isRefusedJump({ error, seeking }: HTMLVideoElement, isStarted: boolean): boolean {
+  return (seeking || !isStarted) && error?.message.includes('PIPELINE_ERROR_READ') === true;
 }

@@ -53,6 +53,8 @@ export interface Playback {
 
   /** Films and episodes: data came since the file was (re)opened. */
   vodStarted: boolean;
+  /** How often a jump within the file was refused since it last played on. */
+  vodRefusedJumps: number;
   /** The last position above 0. */
   vodPosition: number;
   /** 0 for never. */
@@ -145,6 +147,7 @@ function newPlayback(generation: number): Playback {
     catchupSourceIndex: 0,
     catchupVariantConfirmed: false,
     vodStarted: false,
+    vodRefusedJumps: 0,
     vodPosition: 0,
     vodReopenedAt: 0,
     viewerSeekAt: 0,
