@@ -93,9 +93,12 @@ test('an episode offers the next one at its end, over the last picture', async (
   await eventually(() => expect(player.isEpisodePromptVisible).toBe(true));
   await eventually(() => expect(video().ended).toBe(true));
   expect(onBack).not.toHaveBeenCalled();
+  player.subtitleTiming.open();
+  expect(player.subtitleTiming.visible).toBe(true);
   player.handleAction('left');
   player.handleAction('select');
   await eventually(() => expect(loader.loads.at(-1)?.url).toBe(second.url));
+  expect(player.subtitleTiming.visible).toBe(false); // it was about the last one's subtitles
   expect(forget).not.toHaveBeenCalled();
 
   await playsAt(0);

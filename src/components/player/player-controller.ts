@@ -372,6 +372,8 @@ export class PlayerController {
     this.live.forgetSuspension();
     this.recovery.notePlayback();
     this.seeking.reset();
+    this.subtitleTiming.close();
+    this.closeSubtitleSearch();
     this.osd.clearFailedIcons();
     return startPlaybackGeneration(this.state);
   }
