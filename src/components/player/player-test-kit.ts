@@ -132,7 +132,8 @@ export function openPage(): HTMLElement {
   document.body.innerHTML = `
     <video id="video-player" autoplay muted style="position:absolute"></video>
     <div data-mini-video-slot style="position:absolute;left:1200px;top:200px;width:640px;height:360px"></div>
-    <div id="view-player" class="hidden"><div id="player-osd" class="hidden"></div></div>`;
+    <div id="view-player" class="hidden"><div id="player-osd" class="hidden"></div>
+      <div id="subtitle-offset" class="hidden"></div></div>`;
   return document.querySelector<HTMLElement>('#view-player')!;
 }
 
