@@ -24,13 +24,13 @@ export class AssSubs {
 
   attach(sidecars: readonly SubtitleSidecar[]): void {
     this.destroy();
-    this.sidecars = [...sidecars];
+    this.sidecars = sidecars.map((sidecar) => ({ ...sidecar }));
     if (sidecars.length > 0) log.info('recorded', sidecars.length, 'ASS sidecar(s)');
   }
 
   /** The new file's index. */
   add(sidecar: SubtitleSidecar): number {
-    return this.sidecars.push(sidecar) - 1;
+    return this.sidecars.push({ ...sidecar }) - 1;
   }
 
   /** False when the file can't be had or drawn. */
@@ -48,6 +48,7 @@ export class AssSubs {
       ]);
       if (signal.aborted) return true;
       if (!/^Dialogue:/m.test(text)) throw new Error('no subtitle lines');
+      sidecar.text = text; // shown again, it isn't loaded again
       const renderer = await createAssRenderer(text, video, this.openOverlay(video));
       if (signal.aborted) {
         drop(renderer);

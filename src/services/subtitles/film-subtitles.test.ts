@@ -1,6 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { provider, readLog, setAnswer } from '../../../tests/provider/in-pages';
 import { createAssRenderer, hasForeignLetters, withCleanFontNames } from './ass-renderer';
+import { AssSubs } from './ass-subs';
 import { FilmSubtitles } from './film-subtitles';
 
 const file = (name: string, lang = '') => ({
@@ -37,6 +38,18 @@ test('of two quick choices only the second shows, and each file is loaded once',
   await film.show(-1, video);
   expect(active()).toEqual([]);
   expect(video.textTracks[0]?.mode).toBe('disabled');
+});
+
+test('an ASS file that is shown again is not loaded again', async () => {
+  const { video } = filmWith();
+  const createAssRenderer = vi.fn(async () => ({ setDelay() {}, destroy() {} }));
+  const subs = new AssSubs(async () => ({ createAssRenderer, hasForeignLetters, withCleanFontNames }));
+  subs.attach([file('signs.ass', 'en')]);
+  const before = (await readLog(provider)).entries.length;
+  for (const index of [0, -1, 0]) await subs.show(index, video);
+  expect(createAssRenderer).toHaveBeenCalledTimes(2);
+  const loaded = (await readLog(provider)).entries.slice(before).map(({ path }) => path);
+  expect(loaded.filter((path) => path === '/subtitles/signs.ass')).toHaveLength(1);
 });
 
 test('what can’t be had is offered no longer', async () => {
