@@ -82,7 +82,8 @@ test('the viewer’s choice is remembered, a choice that is not there is not', (
   expect(chosen.subtitle).toBe(-1);
 });
 
-test('what was read out of a copy earlier shows by itself, unless the viewer has chosen another file', async () => {
+/** A film with a file of its own, for which German subtitles were read out of a copy earlier. */
+async function filmReadEarlier() {
   vi.spyOn(StorageService, 'getSubtitlePref').mockReturnValue(null);
   vi.spyOn(StorageService, 'getSubtitleLanguagePriority').mockReturnValue(['de']);
   const text = '1\n00:00:01,000 --> 00:00:02,000\nHallo';
@@ -101,9 +102,14 @@ test('what was read out of a copy earlier shows by itself, unless the viewer has
   const engine = { ...idle, setMseAudioTrack: () => false, setMseSubtitleTrack: () => false };
   const tracks = new TrackController(engine, played, { onMessage() {}, onChange() {} });
   const listed = () => tracks.getSubtitleTracks().map(({ lang, active }) => [lang, active]);
+  return { tracks, item, video, listed };
+}
 
+test('what was read out of a copy earlier shows by itself, unless the viewer has chosen another file', async () => {
+  const { tracks, item, listed } = await filmReadEarlier();
   tracks.attachVod(item);
   expect(await tracks.embeddedLookup).toBe(true);
+  tracks.applyNativeSubtitleSelection();
   expect(listed()).toEqual([
     ['fr', false],
     ['de', true],
@@ -113,8 +119,22 @@ test('what was read out of a copy earlier shows by itself, unless the viewer has
   tracks.attachVod(item);
   tracks.selectSubtitleTrack(2000);
   await tracks.embeddedLookup;
+  tracks.applyNativeSubtitleSelection();
   expect(listed()).toEqual([
     ['fr', true],
+    ['de', false],
+  ]);
+});
+
+test('it doesn’t show by itself when the film then turns out to be spoken in that language', async () => {
+  const { tracks, item, video, listed } = await filmReadEarlier();
+  tracks.attachVod(item);
+  await tracks.embeddedLookup;
+  const sound = [{ label: '', language: 'de', enabled: true }];
+  Object.defineProperty(video, 'audioTracks', { value: sound });
+  tracks.applyNativeSubtitleSelection();
+  expect(listed()).toEqual([
+    ['fr', false],
     ['de', false],
   ]);
 });

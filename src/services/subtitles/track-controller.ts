@@ -252,7 +252,7 @@ export class TrackController {
     const { name } = this.addSubtitleFile(sidecar, format);
     const saved = StorageService.getSubtitlePref(preferenceKey(this.played), '');
     if (saved && !saved.off && saved.name === name) this.applySubtitleDefault([]);
-    else this.applyNativeSubtitleSelection();
+    else this.chooseAmongMoreFiles();
   }
 
   // Timing
@@ -351,8 +351,13 @@ export class TrackController {
     const name = subtitle.name === lang ? '' : subtitle.name;
     this.addSubtitleFile({ id: `mkv:${lang}`, name, lang, url: '', text }, format);
     log.info('mkv: applied cached subtitle', `lang=${lang}`, `from=${source}`);
-    this.applyNativeSubtitleSelection();
+    this.chooseAmongMoreFiles();
     return true;
+  }
+
+  /** Before the film's start its sound isn't known, nor whether subtitles are wanted: the start chooses then. */
+  private chooseAmongMoreFiles(): void {
+    if (this.played.getVideoElement()?.readyState) this.applyNativeSubtitleSelection();
   }
 
   /** An engine goes on adding lines at their own times, so they are moved again and again. */
