@@ -151,7 +151,7 @@ export class HlsSubs extends PolledSubtitles {
   }
 }
 
-/** By name, then by language, then the default one, then the first. */
+/** The viewer's choice, else the default one, else the first. */
 export function pickHlsSubtitleRendition(
   master: string,
   choice: SubtitleChoice | null,

@@ -1,6 +1,7 @@
 /** Subtitles of a live stream that are asked for again and again while it plays. */
 
 import type { ManifestSubtitle } from '../tracks/manifest-tracks';
+import { findSaved } from '../tracks/track-options';
 import { CueTrack } from './cue-track';
 
 /** What the viewer chose, as the manifest names it. */
@@ -37,17 +38,10 @@ export abstract class PolledSubtitles {
   }
 }
 
-/** By name, then by language, then the default one, then the first. */
+/** The viewer's choice, else the default one, else the first. */
 export function pickRendition<T extends Pick<ManifestSubtitle, 'name' | 'lang' | 'isDefault'>>(
   renditions: readonly T[],
   choice: SubtitleChoice | null,
 ): T | undefined {
-  const isSame = (wanted: string | undefined, text: string) =>
-    !!wanted && wanted.toLowerCase() === text.toLowerCase();
-  return (
-    renditions.find(({ name }) => isSame(choice?.name, name)) ??
-    renditions.find(({ lang }) => isSame(choice?.lang, lang)) ??
-    renditions.find(({ isDefault }) => isDefault) ??
-    renditions[0]
-  );
+  return findSaved(renditions, choice) ?? renditions.find(({ isDefault }) => isDefault) ?? renditions[0];
 }

@@ -18,11 +18,15 @@ const AUDIO = [
   option(2, 'Main', 'fr', { isDefault: true }),
 ];
 
+const STEREO = [option(0, 'Stereo', 'en'), option(1, 'Stereo', 'de'), option(2, '', 'de')];
+
 test.each([
   ['the default', AUDIO, null, 2],
   ['the first without a default', AUDIO.slice(0, 2), null, 0],
   ['the saved name before the saved language', AUDIO, { name: 'commentary', lang: 'en' }, 0],
   ['the saved language in any case', AUDIO, { name: 'gone', lang: 'EN' }, 1],
+  ['the saved language of a name that several have', STEREO, { name: 'Stereo', lang: 'de' }, 1],
+  ['the saved track without a name', STEREO, { name: '', lang: 'de' }, 2],
   ['nothing', [], null, -1],
 ])('audio: %s', (_name, options, saved, index) => {
   expect(pickAudioOption(options, saved)).toBe(index);

@@ -148,9 +148,14 @@ function engineOption(track: EngineTrack, index: number, activeIndex: number): T
   };
 }
 
-/** By name first, then by language. */
-function findSaved(options: readonly TrackOption[], saved?: SavedTrack | null): TrackOption | undefined {
+/** The very track, as names like "Stereo" stand in several languages; else by name, then by language. */
+export function findSaved<T extends Pick<TrackOption, 'name' | 'lang'>>(
+  options: readonly T[],
+  saved?: SavedTrack | null,
+): T | undefined {
+  const name = saved?.name?.toLowerCase() ?? '';
   return (
+    options.find((option) => sameText(saved?.lang, option.lang) && option.name.toLowerCase() === name) ??
     options.find((option) => sameText(saved?.name, option.name)) ??
     options.find((option) => sameText(saved?.lang, option.lang))
   );
