@@ -3,6 +3,7 @@ import { provider } from '../../../tests/provider/in-pages';
 import { writeSubtitleCache } from '../cache/category-caches';
 import type { VodPlayback } from '../catalog/vod-playback';
 import { newChannel } from '../playlist/channel';
+import { urlKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import type { TrackOption } from '../tracks/track-options';
 import { TrackController } from './track-controller';
@@ -18,6 +19,7 @@ const option = (index: number, lang: string, more: Partial<TrackOption> = {}): T
   ...more,
 });
 
+const CHANNEL = newChannel('One', 'http://provider.test/play?id=1');
 const german: Partial<VodPlayback> = { accountId: 'a', kind: 'vod', itemId: '1', originalLanguage: 'de' };
 
 function controller(audio: TrackOption[], subtitles: TrackOption[], vod: Partial<VodPlayback> | null = null) {
@@ -37,7 +39,7 @@ function controller(audio: TrackOption[], subtitles: TrackOption[], vod: Partial
   };
   const sources = {
     getVideoElement: () => null,
-    getChannel: () => newChannel('One', 'http://provider.test/1'),
+    getChannel: () => CHANNEL,
     getVod: () => vod as VodPlayback | null,
   };
   return { tracks: new TrackController(engine, sources, { onMessage() {}, onChange() {} }), chosen };
@@ -80,6 +82,16 @@ test('the viewer’s choice is remembered, a choice that is not there is not', (
     { off: true, name: '', lang: '' },
   ]);
   expect(chosen.subtitle).toBe(-1);
+});
+
+test('an offset that an earlier version stored is gone once the viewer sets none', () => {
+  const { tracks } = controller([], [option(0, 'en')]);
+  StorageService.setSubtitleOffset(urlKey(CHANNEL), 2);
+  tracks.applyHlsSubtitleSelection();
+  expect(tracks.subtitleOffset).toBe(2);
+  tracks.setSubtitleOffset(0);
+  tracks.applyHlsSubtitleSelection();
+  expect(tracks.subtitleOffset).toBe(0);
 });
 
 /** A film with a file of its own, for which German subtitles were read out of a copy earlier. */

@@ -271,7 +271,7 @@ export class TrackController {
   setSubtitleOffset(seconds: number): void {
     const offset = clampSubtitleOffset(seconds);
     const key = preferenceKey(this.played);
-    if (key) StorageService.setSubtitleOffset(key, offset);
+    if (key) StorageService.setSubtitleOffset(key, offset, legacyPreferenceKey(this.played));
     log.debug('subtitle offset', offset, key ? '(persisted)' : '(not persisted)');
     this.moveSubtitles(offset);
     this.handlers.onChange();

@@ -41,8 +41,10 @@ export function preferenceRecords(data: UserData) {
     /** Seconds. */
     getSubtitleOffset: (key: string, fallbackKey = ''): number =>
       read('subtitleOffsets', key, fallbackKey) ?? 0,
-    setSubtitleOffset(key: string, seconds: number): void {
-      if (seconds) write('subtitleOffsets', key, seconds);
+    /** None is no entry, but where one under the fallback key would count again. */
+    setSubtitleOffset(key: string, seconds: number, fallbackKey = ''): void {
+      const hasOlder = fallbackKey !== key && data.entries('subtitleOffsets').has(fallbackKey);
+      if (seconds || hasOlder) write('subtitleOffsets', key, seconds);
       else data.change('subtitleOffsets', [], [key]);
     },
 
