@@ -13,7 +13,8 @@ test('a programme of this morning plays from the archive, and goes on where it w
   const app = await openApp(withPlaylist(provider.playlistUrl));
   await app.see('.channel-row');
   await openGuide(app);
-  await app.press('left', 'ok');
+  await goToLastProgramme(app);
+  await app.press('ok');
   await app.playing('full screen');
   await app.see('CATCH-UP');
   for (let skip = 0; skip < 6; skip++) await app.press('right');
@@ -22,7 +23,8 @@ test('a programme of this morning plays from the archive, and goes on where it w
   await app.see('#view-channels');
 
   await openGuide(app);
-  await app.press('left', 'ok');
+  await goToLastProgramme(app);
+  await app.press('ok');
   await app.see('.catchup-resume-prompt:has-text("Resume")');
   await app.press('ok');
   await app.playing('full screen');
@@ -51,6 +53,11 @@ test('a held arrow runs through 3,000 stations and their programmes at the pace 
   expect(await app.page.locator('.epg-tl-row').count()).toBeLessThan(40);
   await app.see('.epg-tl-row.selected[data-tl-pos="60"] .epg-tl-cell.focused');
 });
+
+/** What is on now may have begun long ago: Left goes through it by half hours. */
+async function goToLastProgramme(app: App): Promise<void> {
+  while ((await app.page.locator('.epg-tl-cell.focused.state-past').count()) === 0) await app.press('left');
+}
 
 /** Each with programmes of 45 minutes until tomorrow. */
 function manyStations(origin: string, count: number): { playlist: string; guide: string } {
