@@ -173,6 +173,23 @@ export class App {
     else await this.until(`${count} of ${what}`, async () => (await visible.count()) === count, within);
   }
 
+  /** Answers which of the texts have stood in an element since, in their order, however short. */
+  async messagesIn(selector: string, texts: string[]): Promise<() => Promise<string[]>> {
+    const said = await this.page.evaluateHandle(
+      ([place, wanted]) => {
+        const seen: string[] = [];
+        new MutationObserver(() => {
+          const shown = document.querySelector(place)?.textContent ?? '';
+          const text = wanted.find((one) => shown.includes(one));
+          if (text && !seen.includes(text)) seen.push(text);
+        }).observe(document.body, { subtree: true, childList: true, characterData: true });
+        return seen;
+      },
+      [selector, texts] as const,
+    );
+    return () => said.jsonValue();
+  }
+
   /** Waits until a question asked in the page is answered with yes. */
   async waitFor(what: string, question: () => unknown, within = PATIENCE): Promise<void> {
     await this.until(what, async () => Boolean(await this.page.evaluate(question)), within);

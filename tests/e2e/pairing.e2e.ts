@@ -33,9 +33,9 @@ test('a phone adds the first source on the Welcome screen, and another one on th
   });
   await app.page.locator('[data-section="settings"]').click();
   await app.see('.pair-code');
-  const notice = app.see('Added from your phone.'); // it may go before the phone's page has closed
+  const notices = await app.messagesIn('.toast', ['Added from your phone.']); // gone before the phone's page is
   await sendFromPhone(app, provider, { address: `${provider.url}/mine.m3u`, name: 'Mine' });
-  await notice;
+  await expect.poll(notices).toEqual(['Added from your phone.']);
   await app.see('My own channel');
   expect(app.console.join('\n')).not.toContain(password);
 });

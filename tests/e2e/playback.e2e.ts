@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type App, openApp, withPlaylist } from './app.ts';
+import { openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
 /** Runs in the page. */
@@ -19,7 +19,10 @@ test('a refused channel says why, and another version of the station plays', asy
   const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
   await app.see('[data-live-group-key]');
   provider.answer('/live/alice/s3cret/101.ts', { status: 403, delayMs: 400 });
-  const said = await messagesOf(app, ['Playback error.', 'Your provider refused this channel (error 403).']);
+  const said = await app.messagesIn('#player-osd', [
+    'Playback error.',
+    'Your provider refused this channel (error 403).',
+  ]);
   await app.press('1'); // the number of the HD version
   await expect.poll(said).toEqual(['Playback error.', 'Your provider refused this channel (error 403).']);
   await app.playing();
@@ -66,17 +69,3 @@ test.each(['m3u8', 'ts'])(
     expect(await app.page.locator('[data-group="builtin:recently-watched"]').textContent()).toMatch(/ 1\s*$/);
   },
 );
-
-/** Answers which of the texts have stood in the player's display, in their order, however short. */
-async function messagesOf({ page }: App, texts: string[]): Promise<() => Promise<string[]>> {
-  const said = await page.evaluateHandle((wanted) => {
-    const seen: string[] = [];
-    const display = document.getElementById('player-osd')!;
-    new MutationObserver(() => {
-      const text = wanted.find((one) => display.textContent!.includes(one));
-      if (text && !seen.includes(text)) seen.push(text);
-    }).observe(display, { subtree: true, childList: true, characterData: true });
-    return seen;
-  }, texts);
-  return () => said.jsonValue();
-}
