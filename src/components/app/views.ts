@@ -5,11 +5,13 @@
 
 import type { CatalogKind } from '../../services/catalog/catalog-index';
 import { activeXtreamAccount } from '../../services/sources/xtream-accounts';
-import { CatalogView } from '../catalog/catalog-view';
+import type { CatalogView } from '../catalog/catalog-view';
 import { EpgGrid } from '../guide/epg-grid';
 import type { ChannelList } from '../live/channel-list';
+import { MoviesView } from '../movies/movies-view';
 import { ReminderManager } from '../reminders/reminder-manager';
 import { SearchView } from '../search/search-view';
+import { SeriesView } from '../series/series-view';
 import { SettingsView } from '../settings/settings-view';
 import { pageElement } from '../toolkit/elements';
 import type { App } from './app';
@@ -112,14 +114,20 @@ function catalog(app: App, kind: CatalogKind): ViewEntry<CatalogView> {
   const { tabBar, player } = app.screens;
   const container = pageElement(`view-${kind}`);
   const name = kind === 'movies' ? 'Movies' : 'Series';
-  const view = new CatalogView(container, kind, {
+  const View = kind === 'movies' ? MoviesView : SeriesView;
+  const view = new View(container, {
     onRevealTabBar: () => tabBar.focus(),
     tabBarFocused: () => tabBar.focused,
     onBack: () => tabBar.focus(true),
     onPlayVod(request) {
       app.views.showView('player');
-      player.playVod({ ...request, onBack: () => app.views.showView(kind) });
+      const onBack = () => {
+        app.views.showView(kind);
+        view.refreshPlaybackState();
+      };
+      player.playVod({ ...request, onBack });
     },
+    onPlayTrailer: () => {},
     onOpenCatalogTitle: (account, titleKind, group, onBack) =>
       app.sections.openCatalogTitle(account, titleKind, group, onBack),
   });

@@ -1,50 +1,314 @@
-/** The films or the series of an account. They aren't read yet, and the page says that there are none. */
+/**
+ * The films or the series of an account: a home of rows, the provider's categories, and a page for each title. This is
+ * the frame around them: whose titles they are, what shows, where keys and Back lead.
+ */
 
-import type { MessageKey } from '../../i18n/messages/en';
-import { translate } from '../../i18n/translate';
-import type { CatalogKind } from '../../services/catalog/catalog-index';
+import { catalogIndexRefreshNeed } from '../../services/catalog/catalog-index';
 import type { TitleGroup } from '../../services/catalog/title-group';
-import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { createLogger } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
-import { GRID_ICON, PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
 import type { KeyAction } from '../toolkit/key-action';
-import { morph } from '../toolkit/morph';
-import { isMove, quietPage } from '../toolkit/quiet-page';
+import { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { CategoryBrowse } from './browse/category-browse';
+import {
+  type BrowsePart,
+  type CatalogHost,
+  type CatalogMode,
+  type CatalogViewHandlers,
+  type ExtrasPart,
+  type HomePart,
+  itemId,
+  type Overlay,
+  type SavedPart,
+  type TitleKind,
+  type TitlePage,
+  type VersionsPart,
+} from './catalog-host';
+import { DetailExtras } from './detail/detail-extras';
+import { SavedTitles } from './detail/saved-titles';
+import { VersionChoice } from './detail/version-choice';
+import { HomeKeeper } from './home/home-keeper';
 
-/** What a films or series view asks of the application. */
-export interface CatalogViewHandlers {
-  onRevealTabBar(): void;
-  tabBarFocused(): boolean;
-  onBack(): void;
-  onPlayVod(request: VodPlayback): void;
-  /** @param onBack where Back on the title's page goes */
-  onOpenCatalogTitle(account: PlaylistSource, kind: CatalogKind, group: TitleGroup, onBack: () => void): void;
-}
+const log = createLogger('Catalog');
+/** Up on a page scrolls by this, or by the larger part of what is in sight. */
+const MIN_SCROLL_PX = 180;
+const SCROLL_SHARE = 0.65;
 
-const PAGES: Record<CatalogKind, { glyph: string; title: MessageKey; text: MessageKey }> = {
-  movies: { glyph: PLAY_OUTLINE_ICON, title: 'nav.movies', text: 'catalog.noMovies' },
-  series: { glyph: GRID_ICON, title: 'nav.series', text: 'catalog.noSeries' },
-};
+export class CatalogView implements AppView, CatalogHost {
+  readonly nav: SpatialNavigator;
+  readonly home: HomePart;
+  readonly browse: BrowsePart;
+  readonly extras: ExtrasPart;
+  readonly versions: VersionsPart;
+  readonly saved: SavedPart;
+  readonly page: TitlePage;
+  account: PlaylistSource | null = null;
+  mode: CatalogMode = 'browse';
+  currentGroup: TitleGroup | null = null;
+  detailFromBrowse = false;
+  deepLinkBack: (() => void) | null = null;
+  private requestController: AbortController | null = null;
+  /** The account whose home or categories were opened; a title's page can be another's. */
+  private landedFor = '';
 
-export class CatalogView implements AppView {
   constructor(
-    private readonly container: HTMLElement,
-    private readonly kind: CatalogKind,
-    private readonly handlers: CatalogViewHandlers,
-  ) {}
-
-  async open(_account: PlaylistSource): Promise<void> {
-    const { glyph, title, text } = PAGES[this.kind];
-    morph(this.container, quietPage(glyph, translate(title), translate(text)));
+    readonly container: HTMLElement,
+    readonly kind: TitleKind,
+    createPage: (host: CatalogHost) => TitlePage,
+    readonly handlers: CatalogViewHandlers,
+  ) {
+    this.nav = new SpatialNavigator(container, (element) => this.onFocusChanged(element));
+    this.home = new HomeKeeper(this);
+    this.browse = new CategoryBrowse(this);
+    this.extras = new DetailExtras(this);
+    this.versions = new VersionChoice(this);
+    this.saved = new SavedTitles(this);
+    this.page = createPage(this);
+    container.addEventListener('pointerleave', () => this.nav.clearHighlight());
+    container.addEventListener('scroll', ({ target }) => this.onScroll(target as Element), true);
   }
 
-  async openGroupItem(account: PlaylistSource, _group: TitleGroup, _onBack: () => void): Promise<void> {
-    await this.open(account);
+  get requestSignal(): AbortSignal | null {
+    return this.requestController?.signal ?? null;
   }
+
+  get isPromptVisible(): boolean {
+    return this.overlays.some(({ visible }) => visible);
+  }
+
+  get ownsColourKeys(): boolean {
+    return this.mode === 'genres';
+  }
+
+  // Opening and leaving
+
+  async open(account: PlaylistSource): Promise<void> {
+    const startedAt = performance.now();
+    const signal = this.beginRequests(account);
+    this.deepLinkBack = null;
+    this.detailFromBrowse = false;
+    this.landedFor = account.id;
+    this.mode = 'browse';
+    this.home.keepOnlyFor(account.id);
+    this.browse.restart();
+    this.browse.renderLoading();
+    void this.announceFirstLoad(account, signal);
+    const showsHome = await this.home.openGenreHome(account, signal);
+    log.info(
+      'Catalog landing ready',
+      'event=catalog.open.landing',
+      `kind=${this.kind.catalogKind}`,
+      `elapsedMs=${Math.round(performance.now() - startedAt)}`,
+      `home=${showsHome ? 'genres' : 'categories'}`,
+    );
+    if (!signal.aborted) await this.browse.load(account, signal);
+  }
+
+  /** Opens a title's page straight away, from the search or from the other kind's view. */
+  async openGroupItem(account: PlaylistSource, group: TitleGroup, onBack: () => void): Promise<void> {
+    this.beginRequests(account);
+    this.home.keepOnlyFor(account.id);
+    this.deepLinkBack = onBack;
+    await this.versions.openGroup(group);
+  }
+
+  deactivate(): void {
+    this.endRequests();
+  }
+
+  resumeSession(): void {
+    if (!this.account || this.requestController) return;
+    if (this.browse.isLoading) {
+      void this.open(this.account);
+      return;
+    }
+    this.requestController = new AbortController();
+    if (this.mode === 'detail') this.page.resume();
+  }
+
+  /** Back from the player: what was watched has another place to go on. */
+  refreshPlaybackState(): void {
+    this.requestController ??= new AbortController();
+    if (this.mode === 'detail') this.page.resume();
+    else if (this.mode === 'genres') this.home.showGenreHome();
+  }
+
+  private beginRequests(account: PlaylistSource): AbortSignal {
+    this.endRequests();
+    this.account = account;
+    this.requestController = new AbortController();
+    return this.requestController.signal;
+  }
+
+  private endRequests(): void {
+    this.saved.hideMenu();
+    this.extras.endRequests();
+    this.requestController?.abort();
+    this.requestController = null;
+    this.page.endRequests();
+  }
+
+  private async announceFirstLoad(account: PlaylistSource, signal: AbortSignal): Promise<void> {
+    const need = await catalogIndexRefreshNeed(account, this.kind.catalogKind).catch(() => 'due');
+    if (need === 'missing' && !signal.aborted && this.browse.isLoading) this.browse.renderLoading(true);
+  }
+
+  requestFailed(label: string, error: unknown, signal: AbortSignal): boolean {
+    if (signal.aborted) return false;
+    const operation = label.toLowerCase().replace(/\s+/g, '_');
+    log.error(`${label} failed`, 'event=xtream.view.load.failed', `operation=${operation}`, error);
+    return true;
+  }
+
+  // Keys
 
   handleAction(action: KeyAction): void {
-    if (action === 'back') this.handlers.onBack();
-    else if (isMove(action)) this.handlers.onRevealTabBar();
+    if (this.overlays.some((overlay) => overlay.handleAction(action))) return;
+    if (this.mode === 'genres') {
+      this.home.handleAction(action);
+      return;
+    }
+    if (this.mode === 'browse' && this.browse.handleBrowseAction(action)) return;
+    if (this.mode === 'detail' && (this.page.moveExtraFocus?.(action) || this.moveAlongDetailRow(action))) {
+      return;
+    }
+    switch (action) {
+      case 'up':
+        if (!this.nav.move('up') && !this.scrollDetailUp()) this.revealTabBar();
+        break;
+      case 'down':
+      case 'left':
+      case 'right':
+        this.nav.move(action);
+        break;
+      case 'select':
+        this.onSelect();
+        break;
+      case 'back':
+        this.onBack();
+    }
   }
+
+  onBack(): void {
+    if (this.mode === 'detail') {
+      this.leavePage();
+      return;
+    }
+    if (this.home.returnToGenres()) return;
+    this.nav.clearHighlight();
+    this.handlers.onBack();
+  }
+
+  private leavePage(): void {
+    if (this.extras.closePerson()) return;
+    const { deepLinkBack } = this;
+    this.deepLinkBack = null;
+    this.page.clearDetail();
+    if (deepLinkBack) deepLinkBack();
+    else if (this.detailFromBrowse || !this.home.returnToGenres()) this.browse.renderBrowse();
+    this.detailFromBrowse = false;
+  }
+
+  private onSelect(): void {
+    const element = this.nav.focused;
+    if (!element || !this.account || this.browse.select(element)) return;
+    if (this.mode === 'browse') this.detailFromBrowse = true;
+    if (this.extras.select(element) || this.versions.select(element) || this.page.selectExtra(element))
+      return;
+    const { itemId: id, categoryId = '' } = element.dataset;
+    const item = id && this.browse.findItem(categoryId, id);
+    if (!item) return;
+    this.currentGroup = this.home.groupForVersion(itemId(item));
+    void this.page.openDetail(item);
+  }
+
+  // The focus
+
+  /** The section's tab was chosen while it shows. */
+  goToTop(): void {
+    if (!this.account || this.browse.isLoading) return;
+    if (this.landedFor !== this.account.id) {
+      void this.open(this.account);
+      return;
+    }
+    if (this.mode === 'detail') {
+      this.extras.closePerson();
+      this.deepLinkBack = null;
+      this.detailFromBrowse = false;
+      this.page.clearDetail();
+      if (!this.home.returnToGenres()) {
+        this.browse.renderBrowse();
+        return;
+      }
+    } else if (this.mode === 'browse' && !this.home.returnToGenres()) {
+      this.restoreFocusRing();
+      return;
+    }
+    this.home.goToTop();
+    this.home.resumeFocusRing();
+  }
+
+  restoreFocusRing(): void {
+    const { focused } = this.nav;
+    if (this.mode === 'genres') this.home.resumeFocusRing();
+    else if (focused && this.container.contains(focused)) this.nav.focus(focused);
+    else this.nav.focusFirst();
+  }
+
+  clearFocusRing(): void {
+    this.nav.clearHighlight();
+  }
+
+  dismissPrompt(): void {
+    this.saved.hideMenu();
+  }
+
+  private get overlays(): Overlay[] {
+    const { page, home, versions, saved } = this;
+    return [page.prompt, home.overlay, versions.overlay, saved.overlay].filter((overlay) => overlay !== null);
+  }
+
+  private revealTabBar(): void {
+    this.nav.clearHighlight();
+    this.handlers.onRevealTabBar();
+  }
+
+  /** Left and right never leave a row of people or titles. */
+  private moveAlongDetailRow(action: KeyAction): boolean {
+    const { focused } = this.nav;
+    if ((action !== 'left' && action !== 'right') || !focused?.closest('.detail-people, .detail-title-row')) {
+      return false;
+    }
+    let next: Element | null = focused;
+    do next = action === 'right' ? next.nextElementSibling : next.previousElementSibling;
+    while (next && !next.hasAttribute('data-focusable'));
+    if (next) this.nav.focus(next as HTMLElement);
+    return true;
+  }
+
+  private onFocusChanged(element: HTMLElement | null): void {
+    if (this.mode === 'browse') this.browse.onFocusChanged(element);
+    const row = this.mode === 'detail' ? element?.closest('.detail-people, .detail-title-row') : null;
+    const scroller = row?.closest('.detail-scroll');
+    if (!row || !scroller) return;
+    const hidden = row.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom;
+    if (hidden > 0) scrollBy(scroller, hidden);
+  }
+
+  private scrollDetailUp(): boolean {
+    const scroller = this.mode === 'detail' && this.container.querySelector('.detail-scroll');
+    if (!scroller || scroller.scrollTop <= 0) return false;
+    scrollBy(scroller, -Math.max(MIN_SCROLL_PX, Math.round(scroller.clientHeight * SCROLL_SHARE)));
+    return true;
+  }
+
+  private onScroll(element: Element): void {
+    if (this.page.handleExtraScroll?.(element)) return;
+    if (this.mode === 'browse') this.browse.onScroll(element);
+  }
+}
+
+function scrollBy(scroller: Element, top: number): void {
+  scroller.scrollBy({ top, behavior: scroller.hasAttribute('data-smooth-scroll') ? 'smooth' : 'instant' });
 }

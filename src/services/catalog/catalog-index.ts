@@ -3,6 +3,7 @@
 import type { PlaylistSource } from '../sources/playlist-source';
 import { sourceCredentials } from '../streams/xtream-urls';
 import { createXtreamClient } from '../xtream/xtream-client';
+import type { CatalogIndexEntry } from './catalog-entry';
 
 export type CatalogKind = 'movies' | 'series';
 
@@ -11,8 +12,37 @@ export interface CatalogCategory {
   name: string;
 }
 
+/** Exactly one of the last three is set right after a build. */
+export interface IndexCategory extends CatalogCategory {
+  /** Why it is indexed. */
+  ruleId: string;
+  count: number;
+  fetchedAt?: number;
+  failed?: true;
+  carried?: true;
+}
+
+/** All copies that an account has of films or of series. */
 export interface CatalogIndexRecord {
-  categories: readonly CatalogCategory[];
+  kind: CatalogKind;
+  entries: readonly CatalogIndexEntry[];
+  /** In the provider's order. */
+  categories: readonly IndexCategory[];
+  syncedAt: number;
+  rulesVersion: number;
+}
+
+export interface IndexProgress {
+  categoriesDone: number;
+  categoriesTotal: number;
+  entries: number;
+}
+
+export interface IndexOptions {
+  signal?: AbortSignal;
+  /** Builds it anew, however fresh it is. */
+  force?: boolean;
+  onProgress?: (progress: IndexProgress) => void;
 }
 
 /** "due" is worth building anew, "skip" was built a moment ago. */
@@ -42,12 +72,18 @@ export async function warmCatalogIndex(_account: PlaylistSource, _kind: CatalogK
 export async function getCatalogIndex(
   account: PlaylistSource,
   kind: CatalogKind,
+  _options: IndexOptions = {},
 ): Promise<CatalogIndexRecord> {
   const credentials = sourceCredentials(account);
   if (!credentials) throw new Error('Only accounts have a catalogue');
   const client = createXtreamClient(credentials, account.id);
+  const categories = await (kind === 'movies' ? client.getVodCategories() : client.getSeriesCategories());
   return {
-    categories: await (kind === 'movies' ? client.getVodCategories() : client.getSeriesCategories()),
+    kind,
+    entries: [],
+    categories: categories.map(({ id, name }) => ({ id, name, ruleId: '', count: 0 })),
+    syncedAt: Date.now(),
+    rulesVersion: 0,
   };
 }
 

@@ -1,0 +1,83 @@
+/** What sets films apart from series: their lists, their files, and what is known of each copy. */
+
+import type { CatalogIndexEntry } from '../../services/catalog/catalog-entry';
+import { isVersionUnavailable, readVersionFacts } from '../../services/media/version-facts';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { readStreamResolution, resolutionLabel } from '../../services/stations/stream-resolutions';
+import { StorageService } from '../../services/storage/storage-service';
+import type { WatchlistEntry } from '../../services/storage/user-data-records';
+import { sourceCredentials, xtreamMovieUrl } from '../../services/streams/xtream-urls';
+import { createXtreamClient } from '../../services/xtream/xtream-client';
+import type { XtreamVodStream } from '../../services/xtream/xtream-records';
+import type { CatalogItem, TitleKind } from '../catalog/catalog-host';
+
+const DEFAULT_EXTENSION = 'mp4';
+
+export const FILMS: TitleKind = {
+  catalogKind: 'movies',
+  resumeKind: 'vod',
+  watchlistKind: 'vod',
+  texts: { kicker: 'common.movies', empty: 'catalog.noMovies', emptyCategory: 'catalog.noMoviesCategory' },
+  loadCategories: async (account, signal) => client(account)?.getVodCategories(signal) ?? [],
+  loadItems: async (account, categoryId, signal) => client(account)?.getVodStreams(categoryId, signal) ?? [],
+  itemFromIndex: (accountId, { id, name, icon, categoryId, ext }: CatalogIndexEntry): XtreamVodStream => ({
+    ...{ accountId, streamId: id, name, poster: icon, rating: '', categoryId, containerExtension: ext },
+  }),
+  itemUrl: (account, item) => filmUrl(account, item as XtreamVodStream),
+  resolutionForItem: (item) => {
+    const { accountId, streamId } = item as XtreamVodStream;
+    return resolutionLabel(readStreamResolution(accountId, 'vod', streamId));
+  },
+  versionFactsForItem: (item) => readVersionFacts(item.accountId, 'vod', (item as XtreamVodStream).streamId),
+  versionUnavailable: (account, item) => isVersionUnavailable(filmUrl(account, item as XtreamVodStream)),
+  watchlistEntryFor: (item, accountId): WatchlistEntry => {
+    const {
+      streamId: itemId,
+      name,
+      poster,
+      rating,
+      categoryId,
+      containerExtension,
+    } = item as XtreamVodStream;
+    const listed = { name, poster, rating, categoryId, containerExtension, addedAt: Date.now() };
+    return { accountId, kind: 'vod', itemId, ...listed };
+  },
+  fallbackItem: (accountId, id): CatalogItem | null => {
+    const resumed = StorageService.getResumeList(accountId).find(
+      ({ kind, itemId }) => kind === 'vod' && itemId === id,
+    );
+    if (resumed) {
+      const { name, poster, ext } = resumed;
+      return {
+        accountId,
+        streamId: id,
+        name,
+        poster,
+        rating: '',
+        categoryId: '',
+        containerExtension: ext,
+      };
+    }
+    const listed = StorageService.getWatchlist(accountId, 'vod').find(({ itemId }) => itemId === id);
+    return listed ? filmOf(listed) : null;
+  },
+};
+
+export function filmUrl(account: PlaylistSource, { streamId, containerExtension }: XtreamVodStream): string {
+  const credentials = sourceCredentials(account);
+  return credentials ? xtreamMovieUrl(credentials, streamId, containerExtension || DEFAULT_EXTENSION) : '';
+}
+
+/** A film on the viewer's watchlist, as the lists have it. */
+export function filmOf(entry: WatchlistEntry): XtreamVodStream {
+  const { accountId, itemId, name, poster, rating, categoryId, containerExtension } = entry;
+  return {
+    ...{ accountId, streamId: itemId, name, poster, rating: String(rating), categoryId },
+    containerExtension: containerExtension ?? DEFAULT_EXTENSION,
+  };
+}
+
+function client(account: PlaylistSource) {
+  const credentials = sourceCredentials(account);
+  return credentials && createXtreamClient(credentials, account.id);
+}

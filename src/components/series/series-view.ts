@@ -1,0 +1,12 @@
+/** The series of an account. */
+
+import type { CatalogViewHandlers } from '../catalog/catalog-host';
+import { CatalogView } from '../catalog/catalog-view';
+import { SERIES } from './all-series';
+import { SeriesPage } from './series-page';
+
+export class SeriesView extends CatalogView {
+  constructor(container: HTMLElement, handlers: CatalogViewHandlers) {
+    super(container, SERIES, (host) => new SeriesPage(host), handlers);
+  }
+}
