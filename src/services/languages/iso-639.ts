@@ -50,3 +50,8 @@ export function toIso6391(tag: string): string {
   const code = tag.toLowerCase().trim().split(/[-_]/, 1)[0] ?? '';
   return code.length === 2 ? code : (ISO_639_2_TO_1.get(code) ?? '');
 }
+
+/** The film database's own code for Chinese is "cn"; every other code stays. */
+export function canonicalLanguage(code: string): string {
+  return code === 'cn' ? 'zh' : code;
+}
