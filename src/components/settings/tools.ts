@@ -6,7 +6,6 @@ import { cacheUsage, clearAllCaches } from '../../services/cache/cache-storage';
 import {
   catalogIndexRefreshNeed,
   clearCatalogIndexCaches,
-  clearPopularLogos,
   rebuildCatalogIndex,
 } from '../../services/catalog/catalog-index';
 import { channelCustomization } from '../../services/channels/channel-customization';
@@ -17,6 +16,7 @@ import { createLogger } from '../../services/log/logger';
 import { sourceDisplayName } from '../../services/sources/playlist-source';
 import { activeXtreamAccount, xtreamAccounts } from '../../services/sources/xtream-accounts';
 import { StorageService } from '../../services/storage/storage-service';
+import { clearPopularLogos } from '../../services/tmdb/popular-logos';
 import { clearTitleCaches } from '../../services/tmdb/title-cache';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { showToast } from '../toolkit/toast';

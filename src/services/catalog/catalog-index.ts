@@ -107,5 +107,3 @@ export async function searchCatalogIndex(
 }
 
 export function clearCatalogIndexCaches(): void {}
-
-export function clearPopularLogos(): void {}
