@@ -1,0 +1,61 @@
+/** The card of a film or series, wherever titles stand side by side: its poster with what is known of it, and its name. */
+
+import { CONFIG } from '../../config/config';
+import { translatePlural } from '../../i18n/translate';
+import { episodeBadge } from '../../services/catalog/episode-names';
+import type { TitleGroup } from '../../services/catalog/title-group';
+import type { ResumePoint } from '../../services/storage/user-data-records';
+import { BOOKMARK_ICON } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
+import { progressBar } from '../toolkit/progress-bar';
+import { poster } from './poster';
+import { ratingBadgeMarkup } from './rating-badge';
+
+export interface TitleCardOptions {
+  /** What the screen needs at the card: its key, its place, what it opens. */
+  attributes: SafeMarkup;
+  isFocused?: boolean;
+  /** It is in sight or one step away: its picture comes first. */
+  isNear?: boolean;
+  /** Only on the home, the grids and in the search. */
+  hasVersionCount?: boolean;
+  /** It is on the watchlist. */
+  isSaved?: boolean;
+  /** Its place in a ranking, such as "7.". */
+  rank?: string;
+  /** Where it goes on. */
+  resume?: ResumePoint;
+}
+
+export function titleCard(title: TitleGroup, options: TitleCardOptions): SafeMarkup {
+  const { attributes, isFocused = false, rank, ...marks } = options;
+  return html`<div class="title-card${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
+    <div class="title-card-art">${titleCardArt(title, marks)}</div>
+    <div class="title-card-name">${rank ? html`<span class="title-card-rank">${rank}</span> ` : null}${title.displayName}</div>
+  </div>`;
+}
+
+/** The poster and what lies on it. */
+export function titleCardArt(
+  title: TitleGroup,
+  { isNear, hasVersionCount, isSaved, resume }: Omit<TitleCardOptions, 'attributes' | 'isFocused' | 'rank'>,
+): SafeMarkup {
+  const count = title.versions.length;
+  const episode = resume && episodeBadge(resume);
+  return html`${poster(posterUrl(title), title.displayName, isNear)}
+    ${ratingBadgeMarkup(title)}
+    ${isSaved ? html`<span class="title-card-saved">${raw(BOOKMARK_ICON)}</span>` : null}
+    <span class="title-card-notes">
+      ${episode && html`<span class="title-card-note">${episode.code}</span>`}
+      ${hasVersionCount && count > 0 ? html`<span class="title-card-note">${translatePlural('genre.versions', count)}</span>` : null}
+    </span>
+    ${resume && progressBar(watchedPercent(resume))}`;
+}
+
+function posterUrl({ poster: path, versions }: TitleGroup): string {
+  return path ? CONFIG.TMDB.POSTER_BASE + path : (versions[0]?.icon ?? '');
+}
+
+export function watchedPercent({ position, duration }: Pick<ResumePoint, 'position' | 'duration'>): number {
+  return duration > 0 ? Math.min(100, (100 * position) / duration) : 0;
+}
