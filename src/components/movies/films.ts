@@ -1,13 +1,14 @@
 /** What sets films apart from series: their lists, their files, and what is known of each copy. */
 
-import type { CatalogIndexEntry } from '../../services/catalog/catalog-entry';
+import { categoryPrefs, visibleCategories } from '../../services/catalog/category-prefs';
+import { vodItemFromIndexEntry } from '../../services/catalog/visible-index';
+import { cachedVodCategories, cachedVodStreams } from '../../services/catalog/xtream-lists';
 import { isVersionUnavailable, readVersionFacts } from '../../services/media/version-facts';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { readStreamResolution, resolutionLabel } from '../../services/stations/stream-resolutions';
 import { StorageService } from '../../services/storage/storage-service';
 import type { WatchlistEntry } from '../../services/storage/user-data-records';
 import { sourceCredentials, xtreamMovieUrl } from '../../services/streams/xtream-urls';
-import { createXtreamClient } from '../../services/xtream/xtream-client';
 import type { XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { CatalogItem, TitleKind } from '../catalog/catalog-host';
 
@@ -18,11 +19,12 @@ export const FILMS: TitleKind = {
   resumeKind: 'vod',
   watchlistKind: 'vod',
   texts: { kicker: 'common.movies', empty: 'catalog.noMovies', emptyCategory: 'catalog.noMoviesCategory' },
-  loadCategories: async (account, signal) => client(account)?.getVodCategories(signal) ?? [],
-  loadItems: async (account, categoryId, signal) => client(account)?.getVodStreams(categoryId, signal) ?? [],
-  itemFromIndex: (accountId, { id, name, icon, categoryId, ext }: CatalogIndexEntry): XtreamVodStream => ({
-    ...{ accountId, streamId: id, name, poster: icon, rating: '', categoryId, containerExtension: ext },
-  }),
+  loadCategories: async (account, signal) => {
+    const categories = await cachedVodCategories(account, signal);
+    return visibleCategories(categories, 'movies', categoryPrefs(account.id, 'movies'));
+  },
+  loadItems: cachedVodStreams,
+  itemFromIndex: vodItemFromIndexEntry,
   itemUrl: (account, item) => filmUrl(account, item as XtreamVodStream),
   resolutionForItem: (item) => {
     const { accountId, streamId } = item as XtreamVodStream;
@@ -75,9 +77,4 @@ export function filmOf(entry: WatchlistEntry): XtreamVodStream {
     ...{ accountId, streamId: itemId, name, poster, rating: String(rating), categoryId },
     containerExtension: containerExtension ?? DEFAULT_EXTENSION,
   };
-}
-
-function client(account: PlaylistSource) {
-  const credentials = sourceCredentials(account);
-  return credentials && createXtreamClient(credentials, account.id);
 }

@@ -2,7 +2,8 @@
 
 import { translate } from '../../i18n/translate';
 import { platform } from '../../platform/platform';
-import { type CatalogKind, searchCatalogIndex } from '../../services/catalog/catalog-index';
+import type { CatalogKind } from '../../services/catalog/catalog-index';
+import { searchCatalogIndex } from '../../services/catalog/index-search';
 import { recentLogLines } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { activeXtreamAccount } from '../../services/sources/xtream-accounts';
@@ -119,7 +120,7 @@ async function searchLines(account: PlaylistSource, kind: CatalogKind, text: str
   });
   const lines = matches.flatMap(({ id, name, categoryName, tmdbId, visible: isVisible }) => [
     `  ${isVisible ? ' ' : '!'} ${name}`,
-    `      cat=${categoryName} id=${id} tmdb=${tmdbId ?? '-'}`,
+    `      cat=${categoryName} id=${id} tmdb=${tmdbId || '-'}`,
   ]);
   return [`${kind}: ${head}`, ...(totalMatches ? lines : ['  (no entry in the index contains that text)'])];
 }

@@ -1,5 +1,22 @@
 /** One copy of a film or series in a provider's catalogue, and the key under which its copies come together. */
 
+export type CatalogKind = 'movies' | 'series';
+
+export interface CatalogCategory {
+  id: string;
+  name: string;
+}
+
+/** Exactly one of the last three is set right after a build. */
+export interface IndexCategory extends CatalogCategory {
+  /** Why it is indexed. */
+  ruleId: string;
+  count: number;
+  fetchedAt?: number;
+  failed?: true;
+  carried?: true;
+}
+
 export interface CatalogIndexEntry {
   id: string;
   /** As the provider writes it, with its codes for language and quality. */

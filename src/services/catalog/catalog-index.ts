@@ -1,26 +1,18 @@
-/** The catalogue of an account's films and series. Its categories are read; its titles aren't indexed yet. */
+/** The catalogue of an account's films and series: every copy that the provider has. */
 
 import type { PlaylistSource } from '../sources/playlist-source';
 import { sourceCredentials } from '../streams/xtream-urls';
 import { createXtreamClient } from '../xtream/xtream-client';
-import type { CatalogIndexEntry } from './catalog-entry';
+import {
+  type CatalogCategory,
+  type CatalogIndexEntry,
+  type CatalogKind,
+  type IndexCategory,
+  titleKey,
+} from './catalog-entry';
+import { forgetLockedIndexes } from './visible-index';
 
-export type CatalogKind = 'movies' | 'series';
-
-export interface CatalogCategory {
-  id: string;
-  name: string;
-}
-
-/** Exactly one of the last three is set right after a build. */
-export interface IndexCategory extends CatalogCategory {
-  /** Why it is indexed. */
-  ruleId: string;
-  count: number;
-  fetchedAt?: number;
-  failed?: true;
-  carried?: true;
-}
+export type { CatalogCategory, CatalogKind, IndexCategory };
 
 /** All copies that an account has of films or of series. */
 export interface CatalogIndexRecord {
@@ -48,62 +40,78 @@ export interface IndexOptions {
 /** "due" is worth building anew, "skip" was built a moment ago. */
 export type IndexRefreshNeed = 'missing' | 'due' | 'skip';
 
-export interface CatalogMatch {
-  id: string;
-  name: string;
-  categoryName: string;
-  tmdbId: number | null;
-  /** Its category is one that the viewer sees. */
-  visible: boolean;
-}
+type BuildListener = (accountId: string, kind: CatalogKind) => void;
 
-export interface CatalogSearchResult {
-  /** False when nothing is stored for the account. */
-  indexed: boolean;
-  totalEntries: number;
-  /** The best ones; `totalMatches` counts all. */
-  matches: readonly CatalogMatch[];
-  totalMatches: number;
-}
+const memo = new Map<string, CatalogIndexRecord>();
+const listeners = new Set<BuildListener>();
 
-export async function warmCatalogIndex(_account: PlaylistSource, _kind: CatalogKind): Promise<void> {}
+/** Calls back after every build that was stored; the answer ends that. */
+export function onCatalogIndexBuilt(listener: BuildListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
 
 /** Fails when it can't be had. */
 export async function getCatalogIndex(
-  account: PlaylistSource,
+  source: PlaylistSource,
   kind: CatalogKind,
-  _options: IndexOptions = {},
+  { signal, force }: IndexOptions = {},
 ): Promise<CatalogIndexRecord> {
-  const credentials = sourceCredentials(account);
+  const key = `${source.id}|${kind}`;
+  const known = memo.get(key);
+  if (known && !force) return known;
+  const credentials = sourceCredentials(source);
   if (!credentials) throw new Error('Only accounts have a catalogue');
-  const client = createXtreamClient(credentials, account.id);
-  const categories = await (kind === 'movies' ? client.getVodCategories() : client.getSeriesCategories());
-  return {
+  const client = createXtreamClient(credentials, source.id);
+  const isFilms = kind === 'movies';
+  const categories = await (isFilms ? client.getVodCategories(signal) : client.getSeriesCategories(signal));
+  const items = await (isFilms ? client.getVodStreams('', signal) : client.getSeries('', signal));
+  const entries = items.map((item): CatalogIndexEntry => {
+    const { name, categoryId, poster: icon } = item;
+    const id = 'streamId' in item ? item.streamId : item.seriesId;
+    const ext = 'streamId' in item ? item.containerExtension : '';
+    return { id, name, categoryId, tmdbId: '', dedupKey: titleKey('', name, id), icon, ext, addedAt: 0 };
+  });
+  const now = Date.now();
+  const record: CatalogIndexRecord = {
     kind,
-    entries: [],
-    categories: categories.map(({ id, name }) => ({ id, name, ruleId: '', count: 0 })),
-    syncedAt: Date.now(),
+    entries,
+    categories: categories.map(({ id, name }) => ({ id, name, ruleId: '', count: 0, fetchedAt: now })),
+    syncedAt: now,
     rulesVersion: 0,
   };
+  memo.set(key, record);
+  for (const listener of listeners) listener(source.id, kind);
+  return record;
 }
 
+/** The stored one, however old; null when there is none. */
+export async function readCatalogIndex(
+  accountId: string,
+  kind: CatalogKind,
+): Promise<CatalogIndexRecord | null> {
+  return memo.get(`${accountId}|${kind}`) ?? null;
+}
+
+export async function warmCatalogIndex(_source: PlaylistSource, _kind: CatalogKind): Promise<void> {}
+
 export async function catalogIndexRefreshNeed(
-  _account: PlaylistSource,
+  _source: PlaylistSource,
   _kind: CatalogKind,
 ): Promise<IndexRefreshNeed> {
   return 'skip';
 }
 
 /** Fails when the provider doesn't answer. */
-export async function rebuildCatalogIndex(_account: PlaylistSource, _kind: CatalogKind): Promise<void> {}
-
-/** Without what the parental lock hides at the moment. An empty text finds everything. */
-export async function searchCatalogIndex(
-  _account: PlaylistSource,
-  _kind: CatalogKind,
-  _query: string,
-): Promise<CatalogSearchResult> {
-  return { indexed: false, totalEntries: 0, matches: [], totalMatches: 0 };
+export async function rebuildCatalogIndex(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  onProgress?: IndexOptions['onProgress'],
+): Promise<void> {
+  await getCatalogIndex(source, kind, { force: true, ...(onProgress && { onProgress }) });
 }
 
-export function clearCatalogIndexCaches(): void {}
+export function clearCatalogIndexCaches(): void {
+  memo.clear();
+  forgetLockedIndexes();
+}

@@ -1,0 +1,116 @@
+/**
+ * What the viewer may see of a stored index. Three things change it without a new build: which categories are hidden or
+ * locked, the parental lock's state, and the versions that the account never shows.
+ */
+
+import { type ParentalState, parentalLock } from '../parental/parental-lock';
+import { StorageService } from '../storage/storage-service';
+import type { XtreamSeries, XtreamVodStream } from '../xtream/xtream-records';
+import type { CatalogIndexEntry, CatalogKind, IndexCategory } from './catalog-entry';
+import type { CatalogIndexRecord } from './catalog-index';
+import {
+  categoryPrefs,
+  hiddenOverrideIds,
+  lockedCategoryIds,
+  lockedOverrideIds,
+  visibleInOrder,
+} from './category-prefs';
+import type { TitleGroup } from './title-group';
+import { versionTag } from './title-names';
+import { expandTmdbImage } from './tmdb-images';
+
+/** Whether the lock hid any category of an index, when that was last looked at. By account and kind. */
+const lockMemory = new Map<string, { state: ParentalState; any: boolean }>();
+const visibleEntries = new WeakMap<
+  CatalogIndexRecord,
+  { key: string; entries: readonly CatalogIndexEntry[] }
+>();
+
+/**
+ * What the viewer may see, in one text: what was filtered under one key is never shown under another. Take it before
+ * reading what is filtered.
+ */
+export function visibilityKey(accountId: string, kind: CatalogKind): string {
+  const prefs = categoryPrefs(accountId, kind);
+  return JSON.stringify([
+    parentalLock.stateKey(),
+    StorageService.getHiddenVersionTags(accountId).toSorted(),
+    hiddenOverrideIds(prefs).sort(),
+    parentalLock.active ? lockedOverrideIds(prefs).sort() : [],
+  ]);
+}
+
+/** In the viewer's order. */
+export function visibleIndexCategories(index: CatalogIndexRecord, accountId: string): IndexCategory[] {
+  const prefs = categoryPrefs(accountId, index.kind);
+  const state = parentalLock.stateKey();
+  if (state !== 'open') {
+    const any = lockedCategoryIds(index.categories, prefs).length > 0;
+    lockMemory.set(memoryKey(accountId, index.kind), { state, any });
+  }
+  return visibleInOrder(index.categories, prefs);
+}
+
+/** Whether a title that the visible index lacks may be missing because of the lock. */
+export function parentalLockAffectsIndex(accountId: string, kind: CatalogKind): boolean {
+  const state = parentalLock.stateKey();
+  if (state === 'open') return false;
+  const known = lockMemory.get(memoryKey(accountId, kind));
+  return known?.state !== state || known.any;
+}
+
+export function forgetLockedIndexes(): void {
+  lockMemory.clear();
+}
+
+/** In index order. The same list for as long as nothing changed: compare it to see that. */
+export function visibleIndexEntries(
+  index: CatalogIndexRecord,
+  accountId: string,
+): readonly CatalogIndexEntry[] {
+  const categories = new Set(visibleIndexCategories(index, accountId).map(({ id }) => id));
+  const tags = new Set(StorageService.getHiddenVersionTags(accountId));
+  const key = JSON.stringify([[...categories].sort(), [...tags].sort()]);
+  const known = visibleEntries.get(index);
+  if (known?.key === key) return known.entries;
+  const entries = index.entries.filter(
+    ({ categoryId, name }) => categories.has(categoryId) && !(tags.size && tags.has(versionTag(name))),
+  );
+  visibleEntries.set(index, { key, entries });
+  return entries;
+}
+
+/** The copies of a title that would show if no version were hidden. */
+export function hiddenVersionEntries(
+  index: CatalogIndexRecord,
+  accountId: string,
+  group: Pick<TitleGroup, 'tmdbId' | 'versions'>,
+): CatalogIndexEntry[] {
+  const tags = new Set(StorageService.getHiddenVersionTags(accountId));
+  if (!tags.size) return [];
+  const categories = new Set(visibleIndexCategories(index, accountId).map(({ id }) => id));
+  const keys = new Set(group.versions.map(({ dedupKey }) => dedupKey).filter(Boolean));
+  return index.entries.filter(
+    (entry) =>
+      ((group.tmdbId && entry.tmdbId === group.tmdbId) || keys.has(entry.dedupKey)) &&
+      categories.has(entry.categoryId) &&
+      tags.has(versionTag(entry.name)),
+  );
+}
+
+export function vodItemFromIndexEntry(accountId: string, entry: CatalogIndexEntry): XtreamVodStream {
+  const { id: streamId, ext: containerExtension } = entry;
+  return { streamId, containerExtension, ...listedItem(accountId, entry) };
+}
+
+export function seriesItemFromIndexEntry(accountId: string, entry: CatalogIndexEntry): XtreamSeries {
+  return { seriesId: entry.id, ...listedItem(accountId, entry) };
+}
+
+function listedItem(accountId: string, { name, icon, categoryId }: CatalogIndexEntry) {
+  return { accountId, name, poster: expandTmdbImage(icon), rating: '', categoryId };
+}
+
+function memoryKey(accountId: string, kind: CatalogKind): string {
+  return `${accountId}|${kind}`;
+}
