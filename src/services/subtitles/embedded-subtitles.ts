@@ -49,8 +49,6 @@ export interface EmbeddedSubtitleProgress {
 export interface EmbeddedExtractionOptions {
   signal?: AbortSignal;
   onProgress?: (progress: EmbeddedSubtitleProgress) => void;
-  /** A copy couldn't be read. Others are still tried. */
-  onCopyFailed?: (error: unknown) => void;
   /** The best place in the list of languages that any copy can have; a copy that has it ends the search. */
   bestPossibleRank?: number;
 }
@@ -115,20 +113,19 @@ export async function extractEmbeddedSubtitle(
   titleKey: string,
   candidates: readonly EmbeddedSubtitleCandidate[],
   languages: readonly string[],
-  options: EmbeddedExtractionOptions = {},
+  { signal, onProgress, bestPossibleRank = 0 }: EmbeddedExtractionOptions = {},
 ): Promise<EmbeddedSubtitle | null> {
-  const { signal, onProgress, bestPossibleRank = 0 } = options;
   const codes = languageCodes(languages);
   const copies = codes.length > 0 ? candidates.filter(({ url }) => isMatroskaUrl(url)) : [];
   const isOver = () => signal?.aborted === true;
-  const extract = (probe: Probe) => extractFrom(probe, titleKey, options);
+  const extract = (probe: Probe) => extractFrom(probe, titleKey, signal, onProgress);
 
   const later: Probe[] = [];
   for (const [index, candidate] of copies.entries()) {
     if (isOver()) return null;
     const place = { candidate: index + 1, candidateCount: copies.length };
     onProgress?.({ stage: 'probing', ...place, done: 0, total: 0 });
-    const probe = await probeCopy(candidate, codes, options);
+    const probe = await probeCopy(candidate, codes, signal);
     if (isOver()) return null;
     if (!probe) continue;
     if (probe.rank > bestPossibleRank || probe.track.isForced) {
@@ -151,7 +148,7 @@ export async function extractEmbeddedSubtitle(
 async function probeCopy(
   candidate: EmbeddedSubtitleCandidate,
   languages: readonly string[],
-  { signal, onCopyFailed }: EmbeddedExtractionOptions,
+  signal?: AbortSignal,
 ): Promise<Probe | null> {
   const { url, label } = candidate;
   try {
@@ -163,7 +160,6 @@ async function probeCopy(
     log.info('mkv:', label, `has no preferred language (${there})`);
   } catch (error) {
     if (!signal?.aborted) log.warn('mkv: probe failed for', label, error);
-    onCopyFailed?.(error);
   }
   return null;
 }
@@ -171,7 +167,8 @@ async function probeCopy(
 async function extractFrom(
   { candidate, head, track, lang }: Probe,
   titleKey: string,
-  { signal, onProgress, onCopyFailed }: EmbeddedExtractionOptions,
+  signal: AbortSignal | undefined,
+  onProgress: EmbeddedExtractionOptions['onProgress'],
 ): Promise<EmbeddedSubtitle | null> {
   const { url, label } = candidate;
   try {
@@ -192,7 +189,6 @@ async function extractFrom(
     return subtitle;
   } catch (error) {
     if (!signal?.aborted) log.warn('mkv: extraction failed for', label, error);
-    onCopyFailed?.(error);
     return null;
   }
 }

@@ -1,10 +1,17 @@
 /** Actors and directors: who they are, and what of theirs the viewer's library has. */
 
 import { CONFIG } from '../../config/config';
-import type { CatalogKind } from '../catalog/catalog-index';
+import { type CatalogKind, getCatalogIndex } from '../catalog/catalog-index';
+import { groupAndEnrichTitles } from '../catalog/title-enrichment';
 import type { TitleGroup } from '../catalog/title-group';
+import { titleYear } from '../catalog/title-pictures';
+import { visibleIndexEntries } from '../catalog/visible-index';
+import { asText, isFiniteNumber } from '../json-values';
 import type { PlaylistSource } from '../sources/playlist-source';
-import type { TitlePerson } from './title-details';
+import { inLanguage, type TitlePerson } from './title-details';
+import { tmdbResolver } from './title-facts';
+import { rows } from './title-record';
+import { requestTmdb, typeOf } from './tmdb-requests';
 
 export interface PersonDetails {
   id: number;
@@ -21,20 +28,50 @@ export interface PersonTitle {
   group: TitleGroup;
 }
 
+/** Null when the film database doesn't know the person. Fails when nobody answers. */
 export async function fetchPersonDetails(
-  _person: TitlePerson,
-  _signal: AbortSignal,
+  person: TitlePerson,
+  signal: AbortSignal,
 ): Promise<PersonDetails | null> {
-  return null;
+  const answer = await requestTmdb(inLanguage(`person/${person.id}`), signal);
+  const name = asText(answer.name) || person.name;
+  const id = isFiniteNumber(answer.id) ? answer.id : person.id;
+  if (!id || !name) return null;
+  return {
+    ...{ id, name, biography: asText(answer.biography).trim(), birthday: asText(answer.birthday) },
+    placeOfBirth: asText(answer.place_of_birth),
+    profilePath: asText(answer.profile_path) || person.profilePath,
+  };
 }
 
-/** Films and series, the newest first. */
+/** Films and series, the newest first. Fails when nobody answers. */
 export async function fetchPersonTitles(
-  _person: TitlePerson,
-  _account: PlaylistSource,
-  _signal: AbortSignal,
+  person: TitlePerson,
+  account: PlaylistSource,
+  signal: AbortSignal,
 ): Promise<PersonTitle[]> {
-  return [];
+  const path = `person/${person.id}/combined_credits`;
+  const { cast, crew } = await requestTmdb(path, signal, CONFIG.TMDB.CREDITS_MAX_BYTES);
+  const credits = person.director ? rows(crew).filter(({ job }) => job === 'Director') : rows(cast);
+  const titlesOf = async (kind: CatalogKind): Promise<PersonTitle[]> => {
+    const ofKind = credits.filter(({ media_type: type }) => type === typeOf(kind));
+    const ids = new Set(ofKind.map(({ id }) => String(id)));
+    if (ids.size === 0) return [];
+    const index = await getCatalogIndex(account, kind, { signal }).catch(() => null); // the other kind still shows
+    if (!index) return [];
+    const entries = visibleIndexEntries(index, account.id).filter(({ tmdbId }) => ids.has(tmdbId));
+    const { groups } = await groupAndEnrichTitles(entries, tmdbResolver(kind, { cacheOnly: true }));
+    // The provider's number may have been another title's.
+    return groups
+      .filter(({ tmdbId, unreleased }) => ids.has(tmdbId) && !unreleased)
+      .map((group) => ({ kind, group }));
+  };
+  const titles = (await Promise.all([titlesOf('movies'), titlesOf('series')])).flat();
+  if (signal.aborted) return [];
+  return titles.sort(
+    (a, b) =>
+      titleYear(b.group) - titleYear(a.group) || a.group.displayName.localeCompare(b.group.displayName),
+  );
 }
 
 /** Empty without a path. */

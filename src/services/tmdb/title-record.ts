@@ -95,7 +95,8 @@ function parseDate(value: unknown): Pick<TmdbTitleRecord, 'year' | 'releaseDate'
   return year ? { year: Number(year), releaseDate: Number(year + month + day) } : { year: 0, releaseDate: 0 };
 }
 
-function rows(value: unknown): Record<string, unknown>[] {
+/** The records of a list in an answer; empty for anything else. */
+export function rows(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.map(asRecord) : [];
 }
 

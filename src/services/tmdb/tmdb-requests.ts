@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import type { CatalogKind } from '../catalog/catalog-index';
 import { asRecord, entriesOf } from '../json-values';
 import { FetchTextError, fetchText } from '../net/fetch-text';
+import { StorageService } from '../storage/storage-service';
 import { parseTmdbTitle, readTitleRecord, type TmdbTitleRecord } from './title-record';
 
 export interface SearchHit {
@@ -93,6 +94,29 @@ export async function fetchTmdbSearch(
     .filter(({ id }) => id !== '');
 }
 
+/**
+ * What the film database itself answers to a path, through the metadata server where there is one. When that is down,
+ * the viewer's own key helps. Empty without either.
+ */
+export async function requestTmdb(
+  path: string,
+  signal: AbortSignal,
+  maxBytes: number = TMDB.MAX_BYTES,
+): Promise<Record<string, unknown>> {
+  const ask = async (url: string) =>
+    asRecord(JSON.parse(await fetchText(url, maxBytes, TMDB.TIMEOUT_MS, signal)));
+  const key = StorageService.getTmdbApiKey();
+  if (TMDB.PROXY_URL) {
+    try {
+      return await ask(`${TMDB.PROXY_URL}/tmdb/${path}`);
+    } catch (error) {
+      if (signal.aborted || !key || (statusOf(error) ?? 500) < 500) throw error;
+    }
+  }
+  const separator = path.includes('?') ? '&' : '?';
+  return key ? ask(`${TMDB.BASE_URL}/${path}${separator}api_key=${encodeURIComponent(key)}`) : {};
+}
+
 /** Of an answer with an error status; undefined for every other failure. */
 export function statusOf(error: unknown): number | undefined {
   return error instanceof FetchTextError && error.code === 'http' ? error.status : undefined;
@@ -114,7 +138,8 @@ function idList(ids: readonly string[]): string {
   return ids.map(encodeURIComponent).join(',');
 }
 
-function typeOf(kind: CatalogKind): 'movie' | 'tv' {
+/** As the film database calls films and series. */
+export function typeOf(kind: CatalogKind): 'movie' | 'tv' {
   return kind === 'movies' ? 'movie' : 'tv';
 }
 

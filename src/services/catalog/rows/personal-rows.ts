@@ -1,27 +1,83 @@
 /** The home's rows that follow from what the viewer watches and likes. They bear their names already. */
 
+import { CONFIG } from '../../../config/config';
+import { currentLocale, translate } from '../../../i18n/translate';
 import type { ResumePoint, WatchHistoryEntry } from '../../storage/user-data-records';
-import type { TitleGroup } from '../title-group';
-import type { CatalogRow } from './catalog-row';
-import type { RecommendationContext } from './recommendations';
+import { groupTitlesSync, type TitleGroup, titlesByVersionId } from '../title-group';
+import { type CatalogRow, ROWS } from './catalog-row';
+import {
+  affinitiesTo,
+  hasTaste,
+  type RecommendationContext,
+  type TasteSource,
+  tasteSources,
+  topTitles,
+} from './recommendations';
+
+const { TMDB } = CONFIG;
+/** A title that is liked counts as one that was watched twice to its end. */
+const LIKED = { progress: 1, plays: 2, watchedAt: 0 };
+const MAX_PLAYS = 5;
+/** After so many titles, one counts half as much as the newest. */
+const HALF_WEIGHT_AFTER = 4;
 
 /** Null while too little was watched or too little fits. */
 export function pickedForYouRow(
-  _history: readonly WatchHistoryEntry[],
-  _groups: readonly TitleGroup[],
-  _context: RecommendationContext,
+  history: readonly WatchHistoryEntry[],
+  groups: readonly TitleGroup[],
+  context: RecommendationContext,
 ): CatalogRow | null {
-  return null;
+  const { opinions, otherKind } = context;
+  const watched = tasteSources(history, groups, opinions);
+  const own = new Set(watched.map(({ group }) => group.key));
+  const liked = groups
+    .filter((group) => opinions[group.key] === 1 && hasTaste(group) && !own.has(group.key))
+    .map((group): Omit<TasteSource, 'entry'> & { entry: typeof LIKED } => ({ group, entry: LIKED }));
+  for (const { group } of liked) own.add(group.key);
+  const sources = [...watched.slice(0, TMDB.TASTE_HISTORY_ITEMS), ...liked, ...otherKind];
+  if (sources.length < TMDB.PICKED_MIN_SOURCES) return null;
+
+  const weights = sources.map(({ entry: { progress, plays }, group }, index) => {
+    const recency = 1 / (1 + index / HALF_WEIGHT_AFTER);
+    const opinion = opinions[group.key] === 1 ? 2 : 1;
+    return recency * (0.5 + 0.5 * progress) * Math.min(plays, MAX_PLAYS) * opinion;
+  });
+  const weight = weights.reduce((sum, one) => sum + one, 0);
+  if (weight <= 0) return null;
+  const affinities = affinitiesTo(
+    sources.map(({ group }) => group),
+    context,
+  );
+  const score = (title: TitleGroup) =>
+    own.has(title.key)
+      ? 0
+      : affinities(title).reduce((sum, affinity, index) => sum + affinity * weights[index]!, 0) / weight;
+  const titles = topTitles(groups, score, groups, context);
+  if (titles.length < TMDB.MIN_ROW_TITLES) return null;
+  return { id: ROWS.pickedForYou, name: translate('genre.pickedForYou'), titles };
 }
 
 /** Up to two. `excludedKeys` are the titles that the viewer sees already. */
 export function becauseYouWatchedRows(
-  _history: readonly WatchHistoryEntry[],
-  _groups: readonly TitleGroup[],
-  _excludedKeys: ReadonlySet<string>,
-  _context: RecommendationContext,
+  history: readonly WatchHistoryEntry[],
+  groups: readonly TitleGroup[],
+  excludedKeys: ReadonlySet<string>,
+  context: RecommendationContext,
 ): CatalogRow[] {
-  return [];
+  const sources = tasteSources(history, groups, context.opinions);
+  const excluded = new Set([...excludedKeys, ...sources.map(({ group }) => group.key)]);
+  const rows: CatalogRow[] = [];
+  for (const { group } of sources) {
+    const affinity = affinitiesTo([group], context);
+    const score = (title: TitleGroup) => (excluded.has(title.key) ? 0 : affinity(title)[0]!);
+    const titles = topTitles(groups, score, groups, context);
+    if (titles.length < TMDB.MIN_ROW_TITLES) continue;
+    const id = rows.length === 0 ? ROWS.becauseYouWatched : ROWS.becauseYouWatchedToo;
+    rows.push({ id, name: translate('genre.becauseYouWatched', { title: group.displayName }), titles });
+    if (rows.length === TMDB.BECAUSE_YOU_WATCHED_ROWS) break;
+    for (const { key } of titles) excluded.add(key);
+  }
+  return rows;
 }
 
 /**
@@ -30,18 +86,59 @@ export function becauseYouWatchedRows(
  * @param isLockHiding the parental lock may hide some titles: those that the catalogue lacks are left out then
  */
 export function continueWatchingRow(
-  _points: readonly ResumePoint[],
-  _groups: readonly TitleGroup[],
-  _isLockHiding: boolean,
+  points: readonly ResumePoint[],
+  groups: readonly TitleGroup[],
+  isLockHiding: boolean,
 ): CatalogRow | null {
-  return null;
+  const known = titlesByVersionId(groups);
+  const unknown = new Map<string, TitleGroup>();
+  const titles = new Map<string, TitleGroup>();
+  const resumeEntries = new Map<string, ResumePoint[]>();
+  for (const point of points) {
+    const id = point.watchlistOwner?.itemId ?? point.itemId;
+    const group = known.get(id) ?? unknown.get(id) ?? (isLockHiding ? null : titleOf(point, id));
+    if (!group) continue;
+    if (!known.has(id)) unknown.set(id, group);
+    titles.set(group.key, group);
+    const entries = resumeEntries.get(group.key);
+    if (entries) entries.push(point);
+    else resumeEntries.set(group.key, [point]);
+  }
+  if (titles.size === 0) return null;
+  return {
+    ...{ id: ROWS.continueWatching, name: translate('catalog.continueWatching') },
+    ...{ titles: [...titles.values()], titleLimit: titles.size, resumeEntries },
+  };
+}
+
+/** A title of its own for what the catalogue doesn't have, or not yet. */
+function titleOf({ kind, name, poster, ext }: ResumePoint, id: string): TitleGroup {
+  const title = kind === 'episode' ? name.split(' · ')[0]! : name;
+  return groupTitlesSync([
+    {
+      ...{ id, name: title, categoryId: '', tmdbId: '', dedupKey: `resume:${kind}:${id}`, icon: poster },
+      ...{ ext: kind === 'vod' ? ext : '', addedAt: 0 },
+    },
+  ])[0]!;
 }
 
 /** The history's rows have to be built anew when this changes. `recommendedIds` are the titles they ask about. */
 export function personalRowsKey(
-  _history: readonly WatchHistoryEntry[],
-  _context: RecommendationContext,
-  _recommendedIds: readonly string[],
+  history: readonly WatchHistoryEntry[],
+  { recommended, opinions, languages, otherKind }: RecommendationContext,
+  recommendedIds: readonly string[],
 ): string {
-  return '';
+  const countOf = (tmdbId: string) => recommended.get(tmdbId)?.length ?? -1;
+  return [
+    ...history.map(
+      ({ itemId, progress, plays, watchedAt, lastEpisode }) =>
+        `${itemId}:${progress}:${plays}:${watchedAt}:${lastEpisode?.season ?? ''}`,
+    ),
+    ...Object.entries(opinions).map(
+      ([key, opinion]) => `o${key}:${opinion}:${countOf(key.replace('tmdb:', ''))}`,
+    ),
+    `l${currentLocale()}:${languages}`,
+    ...otherKind.map(({ entry }) => `k${entry.itemId}:${entry.watchedAt}`),
+    ...recommendedIds.map((id) => `r${id}:${countOf(id)}`),
+  ].join('|');
 }

@@ -1,10 +1,22 @@
 /** How much a title is to the viewer's taste, judged by what was watched, liked and disliked. */
 
+import { CONFIG } from '../../../config/config';
+import { readCatalogCache, writeCatalogCache } from '../../cache/category-caches';
+import { isFiniteNumber, textsOf } from '../../json-values';
+import { createLogger } from '../../log/logger';
 import type { PlaylistSource } from '../../sources/playlist-source';
 import type { TitleOpinions } from '../../storage/settings/catalog-settings';
+import { StorageService } from '../../storage/storage-service';
 import type { WatchHistoryEntry } from '../../storage/user-data-records';
-import type { CatalogKind } from '../catalog-index';
-import type { TitleGroup } from '../title-group';
+import { isTmdbId } from '../../tmdb/title-details';
+import { tmdbResolver } from '../../tmdb/title-facts';
+import { rows } from '../../tmdb/title-record';
+import { requestTmdb, typeOf } from '../../tmdb/tmdb-requests';
+import { type CatalogKind, getCatalogIndex } from '../catalog-index';
+import { groupAndEnrichTitles } from '../title-enrichment';
+import { type TitleGroup, titlesByVersionId } from '../title-group';
+import { visibleIndexEntries } from '../visible-index';
+import { weightedRating } from './special-rows';
 
 /** A title that the viewer watched, and how. */
 export interface TasteSource {
@@ -23,13 +35,37 @@ export interface RecommendationContext {
   otherKind: readonly TasteSource[];
 }
 
+const { TMDB } = CONFIG;
+const log = createLogger('TitleRecs');
+
+const DOCUMENTARY = 99;
+const GENRES_WEIGHT = 3;
+const KEYWORDS_WEIGHT = 6;
+const RATING_WEIGHT = 2;
+const RECOMMENDED_WEIGHT = 12;
+const FOREIGN_SHARE = 0.4;
+const DISLIKE_SHARE = 0.6;
+const SIMILAR_TITLES = 12;
+
 /** Newest first, each title once, without those that the viewer dislikes or nothing is known about. */
 export function tasteSources(
-  _history: readonly WatchHistoryEntry[],
-  _groups: readonly TitleGroup[],
-  _opinions: TitleOpinions,
+  history: readonly WatchHistoryEntry[],
+  groups: readonly TitleGroup[],
+  opinions: TitleOpinions,
 ): TasteSource[] {
-  return [];
+  const titles = titlesByVersionId(groups);
+  const sources = new Map<string, TasteSource>();
+  for (const entry of history.toSorted((a, b) => b.watchedAt - a.watchedAt)) {
+    const group = titles.get(entry.itemId);
+    if (!group || sources.has(group.key) || !hasTaste(group) || opinions[group.key] === -1) continue;
+    sources.set(group.key, { entry, group });
+  }
+  return [...sources.values()];
+}
+
+/** It is out, and something is known of what it's about. */
+export function hasTaste({ unreleased, genres, keywords }: TitleGroup): boolean {
+  return !unreleased && genres.length + keywords.length > 0;
 }
 
 /**
@@ -37,28 +73,219 @@ export function tasteSources(
  * was found without them.
  */
 export function similarTitles(
-  _group: TitleGroup,
-  _groups: readonly TitleGroup[],
-  _context: RecommendationContext,
-  _former?: readonly TitleGroup[],
+  group: TitleGroup,
+  groups: readonly TitleGroup[],
+  context: RecommendationContext,
+  former?: readonly TitleGroup[],
 ): TitleGroup[] {
-  return [];
+  const recommended = new Set(context.recommended.get(group.tmdbId));
+  const candidates = former
+    ? new Set([...former, ...groups.filter(({ tmdbId }) => recommended.has(tmdbId))])
+    : groups;
+  const affinity = affinitiesTo([group], context);
+  return topTitles(
+    candidates,
+    (title) => (title.key === group.key ? 0 : affinity(title)[0]!),
+    groups,
+    context,
+    SIMILAR_TITLES,
+  );
 }
+
+/**
+ * The released titles with the highest score above 0. What resembles a title that the viewer dislikes loses of its
+ * score, and that title itself never appears.
+ */
+export function topTitles(
+  candidates: Iterable<TitleGroup>,
+  scoreOf: (title: TitleGroup) => number,
+  groups: readonly TitleGroup[],
+  context: RecommendationContext,
+  limit: number = TMDB.ROW_TITLE_CAP,
+): TitleGroup[] {
+  const { opinions } = context;
+  const disliked = Object.values(opinions).includes(-1)
+    ? groups.filter(({ key }) => opinions[key] === -1)
+    : [];
+  const dislikes = affinitiesTo(disliked, context);
+  const scored: { title: TitleGroup; score: number }[] = [];
+  for (const title of candidates) {
+    if (title.unreleased || opinions[title.key] === -1) continue;
+    let score = scoreOf(title);
+    if (score > 0 && disliked.length > 0) score -= DISLIKE_SHARE * Math.max(...dislikes(title));
+    if (score > 0) scored.push({ title, score });
+  }
+  return scored
+    .sort((a, b) => b.score - a.score || (a.title.key < b.title.key ? -1 : 1))
+    .slice(0, limit)
+    .map(({ title }) => title);
+}
+
+/**
+ * Tells how near a title is to each of the sources, in their order; the answer holds until the next call. Tens of
+ * thousands of titles are asked about, so what the sources are about is looked up instead of compared.
+ */
+export function affinitiesTo(
+  sources: readonly TitleGroup[],
+  { recommended, languages }: Pick<RecommendationContext, 'recommended' | 'languages'>,
+): (title: TitleGroup) => Float64Array {
+  const byGenre = sourcesBy(sources, ({ genres }) => genres);
+  const byKeyword = sourcesBy(sources, ({ keywords }) => keywords);
+  const recommendedBy = sourcesBy(sources, ({ tmdbId }) => recommended.get(tmdbId) ?? []);
+  const affinities = new Float64Array(sources.length);
+  const sharedGenres = new Uint16Array(sources.length);
+  const sharedKeywords = new Uint16Array(sources.length);
+
+  const similarityTo = (source: TitleGroup, index: number, title: TitleGroup, rating: number): number => {
+    const genres = jaccard(sharedGenres[index]!, source.genres, title.genres);
+    const keywords = jaccard(sharedKeywords[index]!, source.keywords, title.keywords);
+    if (genres + keywords === 0) return 0;
+    if (title.genres.includes(DOCUMENTARY) && !source.genres.includes(DOCUMENTARY)) return 0;
+    const language = title.originalLanguage;
+    const isForeign =
+      language &&
+      source.originalLanguage &&
+      language !== source.originalLanguage &&
+      !languages.includes(language);
+    return (genres * GENRES_WEIGHT + keywords * KEYWORDS_WEIGHT + rating) * (isForeign ? FOREIGN_SHARE : 1);
+  };
+
+  return (title) => {
+    affinities.fill(0);
+    if (title.voteCount < TMDB.RECOMMENDED_MIN_VOTES) return affinities;
+    const rating = (weightedRating(title) / 10) * RATING_WEIGHT;
+    for (const source of recommendedBy.get(title.tmdbId) ?? []) {
+      const ids = recommended.get(sources[source]!.tmdbId)!;
+      const place = ids.indexOf(title.tmdbId) / (2 * ids.length);
+      affinities[source]! += RECOMMENDED_WEIGHT * (1 - place) + rating;
+    }
+    if (title.voteCount < TMDB.SIMILAR_MIN_VOTES || !hasTaste(title)) return affinities;
+    countShared(sharedGenres, byGenre, title.genres);
+    countShared(sharedKeywords, byKeyword, title.keywords);
+    for (const [index, source] of sources.entries()) {
+      affinities[index]! += similarityTo(source, index, title, rating);
+    }
+    return affinities;
+  };
+}
+
+/** The places of the sources that have a value. */
+function sourcesBy<Value>(
+  sources: readonly TitleGroup[],
+  valuesOf: (source: TitleGroup) => readonly Value[],
+): ReadonlyMap<Value, readonly number[]> {
+  const places = new Map<Value, number[]>();
+  for (const [index, source] of sources.entries()) {
+    for (const value of valuesOf(source)) {
+      const known = places.get(value);
+      if (known) known.push(index);
+      else places.set(value, [index]);
+    }
+  }
+  return places;
+}
+
+function countShared<Value>(
+  shared: Uint16Array,
+  places: ReadonlyMap<Value, readonly number[]>,
+  values: readonly Value[],
+): void {
+  shared.fill(0);
+  for (const value of values) {
+    for (const source of places.get(value) ?? []) shared[source]!++;
+  }
+}
+
+/** Which part of all their values two lists share. */
+function jaccard(shared: number, a: readonly unknown[], b: readonly unknown[]): number {
+  return shared && shared / (a.length + b.length - shared);
+}
+
+// What the film database recommends
+
+const RECOMMENDATIONS = 20;
+const RECOMMENDATIONS_LIFETIME_MS = 7 * 24 * 3_600_000;
+
+const knownRecommendations = new Map<string, readonly string[]>();
 
 /** The numbers of titles that the film database recommends to who likes this one. Never fails. */
 export async function fetchTitleRecommendations(
-  _kind: CatalogKind,
-  _tmdbId: string,
-  _signal?: AbortSignal,
+  kind: CatalogKind,
+  tmdbId: string,
+  signal: AbortSignal = new AbortController().signal,
 ): Promise<readonly string[]> {
-  return [];
+  if (!isTmdbId(tmdbId)) return [];
+  const key = `tmdb_recs|${kind}:${tmdbId}`;
+  const known = knownRecommendations.get(key);
+  if (known) return known;
+  const stored = await readCatalogCache(key).catch(() => null);
+  let ids = textsOf(stored?.data);
+  if (!stored || Date.now() - stored.timestamp >= RECOMMENDATIONS_LIFETIME_MS) {
+    try {
+      const path = `${typeOf(kind)}/${tmdbId}?append_to_response=recommendations`;
+      const { recommendations } = await requestTmdb(path, signal);
+      if (!recommendations) return []; // nobody could be asked
+      ids = recommendedIds(recommendations);
+    } catch (error) {
+      if (!signal.aborted) log.warn('recommendations failed', `kind=${kind}`, `id=${tmdbId}`, error);
+      return [];
+    }
+    void writeCatalogCache(key, ids, RECOMMENDATIONS_LIFETIME_MS).catch(() => {});
+  }
+  knownRecommendations.set(key, ids);
+  return ids;
 }
+
+function recommendedIds(recommendations: unknown): string[] {
+  const ids = rows((recommendations as { results?: unknown }).results)
+    .map(({ id }) => id)
+    .filter((id) => isFiniteNumber(id) && id > 0);
+  return [...new Set(ids.map(String))].slice(0, RECOMMENDATIONS);
+}
+
+// The other kind
+
+const OTHER_KIND_TITLES = 8;
+const SHARED_GENRES = [16, 35, 80, 99, 18, 10751, 9648, 37].map((id): [number, number[]] => [id, [id]]);
+/** Which genres stand for one of the other kind. */
+const GENRES_FROM_OTHER_KIND: Readonly<Record<CatalogKind, ReadonlyMap<number, readonly number[]>>> = {
+  movies: new Map([
+    ...SHARED_GENRES,
+    [10759, [28, 12]],
+    [10762, [10751, 16]],
+    [10765, [878, 14]],
+    [10768, [10752]],
+  ]),
+  series: new Map([
+    ...SHARED_GENRES,
+    [28, [10759]],
+    [12, [10759]],
+    [14, [10765]],
+    [878, [10765]],
+    [10752, [10768]],
+    [53, [9648]],
+    [27, [9648]],
+  ]),
+};
 
 /** What was watched last of the other kind, as sources for titles of `kind`. */
 export async function otherKindTasteSources(
-  _account: PlaylistSource,
-  _kind: CatalogKind,
-  _signal?: AbortSignal,
+  account: PlaylistSource,
+  kind: CatalogKind,
+  signal?: AbortSignal,
 ): Promise<TasteSource[]> {
-  return [];
+  const otherKind = kind === 'movies' ? 'series' : 'movies';
+  const history = StorageService.getWatchHistory(account.id, otherKind).slice(0, OTHER_KIND_TITLES);
+  if (history.length === 0) return [];
+  const index = await getCatalogIndex(account, otherKind, { signal });
+  const watched = new Set(history.map(({ itemId }) => itemId));
+  const { groups } = await groupAndEnrichTitles(
+    visibleIndexEntries(index, account.id).filter(({ id }) => watched.has(id)),
+    tmdbResolver(otherKind, { cacheOnly: true }),
+  );
+  const opinions = StorageService.getTitleOpinions(account.id, otherKind);
+  return tasteSources(history, groups, opinions).map(({ entry, group }) => {
+    const genres = group.genres.flatMap((genre) => GENRES_FROM_OTHER_KIND[kind].get(genre) ?? []);
+    return { entry, group: { ...group, genres: [...new Set(genres)], tmdbId: '' } };
+  });
 }
