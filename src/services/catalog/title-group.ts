@@ -47,7 +47,8 @@ export interface TmdbCorrectionsStore {
   save(corrections: TmdbCorrections): void;
 }
 
-const YIELD_BATCH = 2000;
+/** Loops over titles or copies look after so many whether a key was pressed. */
+export const YIELD_BATCH = 2000;
 
 let store: TmdbCorrectionsStore | null = null;
 let knownCorrections: TmdbCorrections | null = null;
@@ -66,6 +67,18 @@ export function correctedTmdbId(
 ): string {
   const names = corrections.get(tmdbId);
   return names?.get(compareKey(cleanTitleName(name))) ?? '';
+}
+
+/** From now on, and after a restart, these copies belong to the title that has the right number. */
+export function saveTmdbCorrection({ rejectedTmdbId, versions }: TitleGroup, rightId: string): void {
+  if (!rejectedTmdbId) return;
+  const corrections = new Map(readCorrections());
+  const names = new Map(corrections.get(rejectedTmdbId));
+  for (const { tmdbId, name } of versions) {
+    if (tmdbId === rejectedTmdbId) names.set(compareKey(cleanTitleName(name)), rightId);
+  }
+  knownCorrections = corrections.set(rejectedTmdbId, names);
+  store?.save(knownCorrections);
 }
 
 /** In the order of each title's first copy. A generator, so that keys get through on long lists. */

@@ -26,6 +26,7 @@ import {
 
 /** All by TMDB id; titles about which nothing is known are left out. */
 export interface TitleFactsProvider {
+  readonly kind: CatalogKind;
   resolve(ids: readonly string[]): Promise<Map<string, TmdbTitleRecord>>;
   /** How many of them would have to be looked up. */
   missing(ids: readonly string[]): Promise<number>;
@@ -67,6 +68,7 @@ export function tmdbResolver(kind: CatalogKind, { cacheOnly = false } = {}): Tit
   if (!base && !key) return null;
   const language = tmdbLanguage();
   return {
+    kind,
     resolve: (ids) => resolveTitles(kind, ids, cacheOnly ? null : { base, key }),
     missing: async (ids) => (cacheOnly ? 0 : (await readKnown(kind, ids)).needed.length),
     originalTitles: (ids, isCacheOnly = false) =>

@@ -1,11 +1,22 @@
 /** Arranges the films or series of an account in rows: the special ones, then a row for each genre. */
 
+import { CONFIG } from '../../../config/config';
+import { createLogger } from '../../log/logger';
+import { createInputYield, runGeneratorAsync } from '../../timing/input-yield';
+import { sortInSteps } from '../../timing/sort-in-steps';
 import type { TitleFactsProvider } from '../../tmdb/title-facts';
-import type { CatalogIndexEntry } from '../catalog-entry';
-import type { CatalogCategory, CatalogKind } from '../catalog-index';
+import type { CatalogCategory, CatalogIndexEntry, CatalogKind } from '../catalog-entry';
 import { enrichTitles } from '../title-enrichment';
-import { groupTitlesSync } from '../title-group';
-import type { GenreCatalog } from './catalog-row';
+import { groupTitles, type TitleGroup, YIELD_BATCH } from '../title-group';
+import type { CatalogRow, GenreCatalog } from './catalog-row';
+import { GENRE_ORDER, localizedGenreName } from './genre-names';
+import { specialRows } from './special-rows';
+
+const { MIN_ROW_TITLES } = CONFIG.TMDB;
+/** Nearly everything is one. */
+const DRAMA = 18;
+
+const log = createLogger('GenreCatalog');
 
 const catalogs = new WeakMap<readonly CatalogIndexEntry[], GenreCatalog>();
 
@@ -14,17 +25,65 @@ export async function buildGenreCatalog(
   entries: readonly CatalogIndexEntry[],
   kind: CatalogKind,
   facts: TitleFactsProvider | null,
-  _categories: readonly CatalogCategory[],
+  categories: readonly CatalogCategory[],
 ): Promise<GenreCatalog> {
-  const groups = await enrichTitles(groupTitlesSync(entries), facts);
-  const tmdbIds = [...new Set(groups.map(({ tmdbId }) => tmdbId).filter((id) => id !== ''))];
-  const resolvedCount = groups.filter(({ genres }) => genres.length > 0).length;
-  const catalog: GenreCatalog = { kind, rows: [], groups, resolvedCount, tmdbIds };
+  const pause = createInputYield();
+  const startedAt = performance.now();
+  const groups = await runGeneratorAsync(groupTitles(entries), pause);
+  const groupedAt = performance.now();
+  await enrichTitles(groups, facts);
+  const enrichedAt = performance.now();
+  const special = await runGeneratorAsync(specialRows(groups, kind, categories, new Date()), pause);
+  const genres = await runGeneratorAsync(genreRows(groups, kind), pause);
+  const catalog: GenreCatalog = {
+    kind,
+    rows: [...special, ...genres],
+    groups,
+    resolvedCount: groups.filter((title) => title.genres.length > 0).length,
+    tmdbIds: [...new Set(groups.map(({ tmdbId }) => tmdbId).filter(Boolean))],
+  };
   catalogs.set(entries, catalog);
+  log.info(
+    'Genre catalog built',
+    'event=catalog.home.build',
+    ...[`kind=${kind}`, `groupMs=${Math.round(groupedAt - startedAt)}`],
+    `metadataMs=${Math.round(enrichedAt - groupedAt)}`,
+    `rowsMs=${Math.round(performance.now() - enrichedAt)}`,
+    ...[`groups=${groups.length}`, `rows=${catalog.rows.length}`],
+  );
   return catalog;
 }
 
 /** The last one built from this very list. */
 export function cachedGenreCatalog(entries: readonly CatalogIndexEntry[]): GenreCatalog | null {
   return catalogs.get(entries) ?? null;
+}
+
+/** A title is in the row of one genre only, so that the home doesn't show the same ones again and again. */
+function* genreRows(groups: readonly TitleGroup[], kind: CatalogKind): Generator<void, CatalogRow[]> {
+  const released = groups.filter(({ unreleased, genres }) => !unreleased && genres.length > 0);
+  const counts = new Map<number, number>();
+  for (const [index, title] of released.entries()) {
+    if (index % YIELD_BATCH === 0) yield;
+    for (const genre of title.genres) counts.set(genre, (counts.get(genre) ?? 0) + 1);
+  }
+  const titles = new Map<number, TitleGroup[]>();
+  for (const genre of GENRE_ORDER) {
+    if (localizedGenreName(kind, genre) && (counts.get(genre) ?? 0) >= MIN_ROW_TITLES) titles.set(genre, []);
+  }
+  for (const [index, title] of released.entries()) {
+    if (index % YIELD_BATCH === 0) yield;
+    const own = title.genres.filter((genre) => titles.has(genre));
+    titles.get(own.find((genre) => genre !== DRAMA) ?? own[0] ?? 0)?.push(title);
+  }
+  const rows: CatalogRow[] = [];
+  for (const [id, ofGenre] of titles) {
+    if (ofGenre.length < MIN_ROW_TITLES) continue;
+    const sorted = yield* sortInSteps(
+      ofGenre,
+      (a, b) => b.popularity - a.popularity || (a.key < b.key ? -1 : 1),
+    );
+    rows.push({ id, name: localizedGenreName(kind, id), titles: sorted });
+  }
+  return rows;
 }
