@@ -49,6 +49,8 @@ export interface EmbeddedSubtitleProgress {
 export interface EmbeddedExtractionOptions {
   signal?: AbortSignal;
   onProgress?: (progress: EmbeddedSubtitleProgress) => void;
+  /** A copy couldn't be read. Others are still tried. */
+  onCopyFailed?: (error: unknown) => void;
   /** The best place in the list of languages that any copy can have; a copy that has it ends the search. */
   bestPossibleRank?: number;
 }
@@ -113,19 +115,20 @@ export async function extractEmbeddedSubtitle(
   titleKey: string,
   candidates: readonly EmbeddedSubtitleCandidate[],
   languages: readonly string[],
-  { signal, onProgress, bestPossibleRank = 0 }: EmbeddedExtractionOptions = {},
+  options: EmbeddedExtractionOptions = {},
 ): Promise<EmbeddedSubtitle | null> {
+  const { signal, onProgress, bestPossibleRank = 0 } = options;
   const codes = languageCodes(languages);
   const copies = codes.length > 0 ? candidates.filter(({ url }) => isMatroskaUrl(url)) : [];
   const isOver = () => signal?.aborted === true;
-  const extract = (probe: Probe) => extractFrom(probe, titleKey, signal, onProgress);
+  const extract = (probe: Probe) => extractFrom(probe, titleKey, options);
 
   const later: Probe[] = [];
   for (const [index, candidate] of copies.entries()) {
     if (isOver()) return null;
     const place = { candidate: index + 1, candidateCount: copies.length };
     onProgress?.({ stage: 'probing', ...place, done: 0, total: 0 });
-    const probe = await probeCopy(candidate, codes, signal);
+    const probe = await probeCopy(candidate, codes, options);
     if (isOver()) return null;
     if (!probe) continue;
     if (probe.rank > bestPossibleRank || probe.track.isForced) {
@@ -148,7 +151,7 @@ export async function extractEmbeddedSubtitle(
 async function probeCopy(
   candidate: EmbeddedSubtitleCandidate,
   languages: readonly string[],
-  signal?: AbortSignal,
+  { signal, onCopyFailed }: EmbeddedExtractionOptions,
 ): Promise<Probe | null> {
   const { url, label } = candidate;
   try {
@@ -160,6 +163,7 @@ async function probeCopy(
     log.info('mkv:', label, `has no preferred language (${there})`);
   } catch (error) {
     if (!signal?.aborted) log.warn('mkv: probe failed for', label, error);
+    onCopyFailed?.(error);
   }
   return null;
 }
@@ -167,8 +171,7 @@ async function probeCopy(
 async function extractFrom(
   { candidate, head, track, lang }: Probe,
   titleKey: string,
-  signal: AbortSignal | undefined,
-  onProgress: EmbeddedExtractionOptions['onProgress'],
+  { signal, onProgress, onCopyFailed }: EmbeddedExtractionOptions,
 ): Promise<EmbeddedSubtitle | null> {
   const { url, label } = candidate;
   try {
@@ -189,6 +192,7 @@ async function extractFrom(
     return subtitle;
   } catch (error) {
     if (!signal?.aborted) log.warn('mkv: extraction failed for', label, error);
+    onCopyFailed?.(error);
     return null;
   }
 }

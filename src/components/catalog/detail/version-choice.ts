@@ -1,50 +1,278 @@
 /** The copies of a title: which one is best, which one shows, and which the viewer never wants to see. */
 
-import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
+import { CONFIG } from '../../../config/config';
+import { translate } from '../../../i18n/translate';
+import type { CatalogCategory, CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import type { TitleGroup } from '../../../services/catalog/title-group';
-import type { VersionProbeItem } from '../../../services/media/version-facts';
-import type { SafeMarkup } from '../../toolkit/html';
+import { versionTag } from '../../../services/catalog/title-names';
+import { isUhdVersion, uhdCategoryIds } from '../../../services/catalog/version-filters';
+import { toIso6391 } from '../../../services/languages/iso-639';
+import { viewerLanguages } from '../../../services/languages/viewer-languages';
+import {
+  isCurrentVersionFacts,
+  probeVersionFacts,
+  type VersionProbeItem,
+} from '../../../services/media/version-facts';
+import { usageEvents } from '../../../services/reporting/usage-events';
+import { StorageService } from '../../../services/storage/storage-service';
+import { controlButtonMarkup } from '../../toolkit/form-controls';
+import { EYE_OFF_ICON } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { CatalogHost, Overlay, VersionsPart } from '../catalog-host';
+import { HiddenVersionsPicker, versionTags } from './hidden-versions';
+import { versionButton, versionsCollapsed } from './version-buttons';
+import { inHeldOrder, rankVersions, type VersionInfo } from './version-ranking';
+
+/** The title whose copies are being read. Meanwhile its buttons keep the places that they had at first. */
+interface Scan {
+  groupKey: string;
+  order: readonly string[] | null;
+}
 
 export class VersionChoice implements VersionsPart {
-  readonly overlay: Overlay = { visible: false, handleAction: () => false };
+  readonly overlay: Overlay;
+  private readonly hiding: HiddenVersionsPicker;
+  /** The copy whose page shows. */
+  private activeId = '';
+  /** The viewer chose it, so it stays. */
+  private isPickedByViewer = false;
+  private scan: Scan | null = null;
+  /** The title whose copies all show, by its key. */
+  private expandedKey = '';
+  private uhdCategories: { of: readonly CatalogCategory[]; ids: ReadonlySet<string> } = {
+    of: [],
+    ids: new Set(),
+  };
 
-  constructor(private readonly host: CatalogHost) {}
+  constructor(private readonly host: CatalogHost) {
+    this.hiding = new HiddenVersionsPicker(host, {
+      onChanged: (group, versions) => void this.showOnly(group, versions),
+    });
+    this.overlay = this.hiding.overlay;
+  }
+
+  // Opening
 
   bestVersion(group: TitleGroup): CatalogIndexEntry | null {
-    return group.versions[0] ?? null;
+    return this.ranked(group)[0]?.entry ?? group.versions[0] ?? null;
   }
+
   async openGroup(group: TitleGroup): Promise<void> {
     const { account, kind, page } = this.host;
-    const best = this.bestVersion(group);
-    if (!account || !best) return;
-    this.host.currentGroup = group;
+    if (!account) return;
+    usageEvents.track('title_open', kind.catalogKind);
+    const hidden = StorageService.getHiddenVersionTags(account.id);
+    const versions = group.versions.filter(({ name }) => !hidden.includes(versionTag(name)));
+    const shown = versions.length < group.versions.length ? { ...group, versions } : group;
+    const best = this.bestVersion(shown);
+    if (!best) return;
+    this.host.currentGroup = shown;
+    this.activeId = best.id;
+    this.isPickedByViewer = false;
     await page.openDetail(kind.itemFromIndex(account.id, best));
   }
-  async openVersion(_id: string): Promise<void> {}
-  versionsBlock(_activeId: string): SafeMarkup | null {
-    return null;
+
+  async openVersion(id: string): Promise<void> {
+    await this.showVersion(id, true);
   }
-  select(_element: HTMLElement): boolean {
-    return false;
+
+  private async showVersion(id: string, isPicked: boolean): Promise<void> {
+    const { account, currentGroup: group, kind, page } = this.host;
+    const version = group?.versions.find((copy) => copy.id === id);
+    if (!account || !group || !version) return;
+    if (isPicked) this.isPickedByViewer = true;
+    this.activeId = id;
+    await page.openDetail(kind.itemFromIndex(account.id, version));
   }
+
+  // The block on a title's page
+
+  versionsBlock(activeId: string): SafeMarkup | null {
+    this.activeId = activeId;
+    const { currentGroup: group } = this.host;
+    const versions = group ? this.inSteadyOrder(group) : [];
+    if (!group || versions.length === 0) return null;
+    const isCollapsed = versionsCollapsed(versions.length, this.expandedKey === group.key);
+    const shown = isCollapsed ? versions.slice(0, CONFIG.XTREAM.VERSIONS_COLLAPSED_COUNT) : versions;
+    const languages = {
+      viewerLanguages: viewerLanguages(),
+      subtitleLanguages: StorageService.getSubtitleLanguagePriority().map(toIso6391),
+    };
+    const buttons = shown.map((version, place) =>
+      versionButton(version, {
+        isActive: version.entry.id === activeId,
+        isRecommended: place === 0 && !version.isUnavailable,
+        ...languages,
+      }),
+    );
+    return html`<section class="detail-versions">
+      <h2 class="detail-versions-title">${translate('catalog.versions')}${
+        this.scan?.groupKey === group.key
+          ? html` <span class="detail-versions-scanning">${translate('catalog.checkingVersions')}</span>`
+          : null
+      }</h2>
+      <div class="detail-versions-list">${buttons}</div>
+      <div class="detail-versions-more">${
+        isCollapsed
+          ? controlButtonMarkup(
+              html`data-key="ver-more" data-action="versions-more"`,
+              translate('catalog.moreVersions', { count: versions.length - shown.length }),
+            )
+          : null
+      }${
+        versionTags(group.versions).length > 0
+          ? controlButtonMarkup(
+              html`data-key="ver-hide" data-action="hide-versions"`,
+              html`<span class="detail-versions-hide">${raw(EYE_OFF_ICON)}${translate('catalog.hideVersions')}</span>`,
+            )
+          : null
+      }</div>
+    </section>`;
+  }
+
+  select({ dataset }: HTMLElement): boolean {
+    if (dataset.versionId) void this.openVersion(dataset.versionId);
+    else if (dataset.action === 'versions-more') this.expand();
+    else if (dataset.action === 'hide-versions') void this.hiding.open();
+    else return false;
+    return true;
+  }
+
   versionOrder(activeId: string): readonly string[] {
-    return [activeId];
+    const { currentGroup: group } = this.host;
+    const ids = group ? this.inSteadyOrder(group).map(({ entry }) => entry.id) : [];
+    return ids.length > 0 ? ids : [activeId];
   }
+
+  /** The focus goes to the first copy that wasn't there. */
+  private expand(): void {
+    const { container, currentGroup: group, nav, page } = this.host;
+    this.expandedKey = group?.key ?? '';
+    page.renderDetail();
+    const buttons = container.querySelectorAll<HTMLElement>('[data-version-id]');
+    nav.focus(buttons[CONFIG.XTREAM.VERSIONS_COLLAPSED_COUNT] ?? nav.focused);
+  }
+
+  /** After the viewer hid kinds of copies, or wants to see some again. */
+  private async showOnly(group: TitleGroup, versions: CatalogIndexEntry[]): Promise<void> {
+    const { host } = this;
+    if (versions.length === 0) {
+      host.onBack();
+      return;
+    }
+    host.home.updateHomeVersions(group.key, versions);
+    const changed = { ...group, versions };
+    if (versions.some(({ id }) => id === this.activeId)) {
+      host.currentGroup = changed;
+      host.page.renderDetail();
+    } else await this.openGroup(changed);
+  }
+
+  // Reading the copies' files
+
   async probeCurrentGroupVersions(
-    _group: TitleGroup,
-    _signal: AbortSignal,
+    group: TitleGroup,
+    signal: AbortSignal,
     onProbed: () => void,
   ): Promise<void> {
-    onProbed();
+    const items = this.unprobedVersions(group);
+    if (items.length > 0) await this.runVersionProbe(group, items, signal, onProbed);
+    else onProbed();
   }
+
   async runVersionProbe(
-    _group: TitleGroup,
-    _items: readonly VersionProbeItem[],
-    _signal: AbortSignal,
+    group: TitleGroup,
+    items: readonly VersionProbeItem[],
+    signal: AbortSignal,
     onProbed: () => void,
   ): Promise<void> {
+    const isShown = () =>
+      !signal.aborted && this.host.mode === 'detail' && this.host.currentGroup?.key === group.key;
+    if (items.length > 0) {
+      const scan = this.beginScan(group);
+      if (isShown()) this.host.page.renderDetail();
+      try {
+        await probeVersionFacts(items, signal, () => {
+          if (!isShown()) return;
+          this.host.page.renderDetail();
+          onProbed();
+        });
+      } finally {
+        if (this.scan === scan) this.scan = null;
+        if (isShown()) this.host.page.renderDetail();
+      }
+    }
+    if (!isShown()) return;
     onProbed();
+    await this.showRecommended();
   }
-  markVersionsScanning(_group: TitleGroup | null, _isDrawn: boolean): void {}
+
+  markVersionsScanning(group: TitleGroup | null, isDrawn: boolean): void {
+    if (!group && !this.scan) return;
+    if (group) this.beginScan(group);
+    else this.scan = null;
+    if (isDrawn) this.host.page.renderDetail();
+  }
+
+  private beginScan({ key }: TitleGroup): Scan {
+    const scan = { groupKey: key, order: this.scan?.groupKey === key ? this.scan.order : null };
+    this.scan = scan;
+    return scan;
+  }
+
+  /** The copy whose page shows comes first: it is the one that may play next. */
+  private unprobedVersions(group: TitleGroup): VersionProbeItem[] {
+    const { account, kind } = this.host;
+    if (!account) return [];
+    const isActive = ({ id }: CatalogIndexEntry) => id === this.activeId;
+    const copies = [...group.versions].sort((a, b) => Number(isActive(b)) - Number(isActive(a)));
+    return copies.flatMap((copy) => {
+      const item = kind.itemFromIndex(account.id, copy);
+      const url = kind.itemUrl(account, item);
+      if (!url || isCurrentVersionFacts(kind.versionFactsForItem(item))) return [];
+      return { accountId: account.id, kind: kind.resumeKind, itemId: copy.id, url, label: copy.name };
+    });
+  }
+
+  private async showRecommended(): Promise<void> {
+    const { currentGroup: group } = this.host;
+    const best = group && this.bestVersion(group);
+    if (best && !this.isPickedByViewer && best.id !== this.activeId) await this.showVersion(best.id, false);
+  }
+
+  // Order
+
+  private inSteadyOrder(group: TitleGroup): VersionInfo[] {
+    const ranked = this.ranked(group);
+    const { scan } = this;
+    if (scan?.groupKey !== group.key) return ranked;
+    scan.order ??= ranked.map(({ entry }) => entry.id);
+    return inHeldOrder(ranked, scan.order);
+  }
+
+  private ranked(group: TitleGroup): VersionInfo[] {
+    const { account, kind, page } = this.host;
+    if (!account) return [];
+    const wantsUhd = StorageService.getCatalogResolutionFilter() === '4k';
+    const versions = group.versions.map((entry): VersionInfo => {
+      const item = kind.itemFromIndex(account.id, entry);
+      const facts = kind.versionFactsForItem(item);
+      return {
+        ...{ entry, facts, resolution: kind.resolutionForItem(item) },
+        seasons: page.versionExtent?.(entry.id)?.seasons ?? null,
+        isUnavailable: kind.versionUnavailable(account, item),
+        isUhd: wantsUhd && isUhdVersion(entry, this.uhdCategoryIds().has(entry.categoryId), facts),
+      };
+    });
+    const { originalLanguage } = group;
+    return rankVersions(versions, { originalLanguage, viewerLanguages: viewerLanguages() });
+  }
+
+  /** Made once for each list of categories. */
+  private uhdCategoryIds(): ReadonlySet<string> {
+    const { categories } = this.host.home;
+    if (this.uhdCategories.of !== categories)
+      this.uhdCategories = { of: categories, ids: uhdCategoryIds(categories) };
+    return this.uhdCategories.ids;
+  }
 }

@@ -1,0 +1,174 @@
+/**
+ * What the pages of films and series have in common: the picture behind everything, the head with its row of buttons, and
+ * what follows below. Whatever arrives late, the buttons stay where they are and the focus where the viewer put it.
+ */
+
+import { translate } from '../../../i18n/translate';
+import { StorageService } from '../../../services/storage/storage-service';
+import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
+import { PLAY_ICON, watchlistIcon } from '../../toolkit/glyphs';
+import { cssUrl, html, raw, type SafeMarkup } from '../../toolkit/html';
+import { morph } from '../../toolkit/morph';
+import { showToast } from '../../toolkit/toast';
+import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
+import { poster } from '../poster';
+
+export interface TitlePageContent {
+  /** The copy that the page shows. */
+  item: CatalogItem;
+  /** Its picture where the details have another; stands on the page when there is no picture for all of it. */
+  poster: string;
+  /** Year, length, genres …; empty ones are left out. */
+  facts: readonly string[];
+  /** As the provider tells it. */
+  plot: string;
+  /** What plays, the best first: it gets the focus unless the viewer has moved it. */
+  playButtons: readonly SafeMarkup[];
+  retryButton: SafeMarkup | null;
+  subtitles: SafeMarkup | null;
+  /** Seasons and episodes. */
+  below?: SafeMarkup | null;
+}
+
+export interface TitleButton {
+  /** Also its `data-action`. */
+  key: string;
+  label: string;
+  icon?: string;
+  isMain?: boolean;
+  /** More `data-…` attributes, by their names without "data-". */
+  data?: Readonly<Record<string, string>>;
+}
+
+export function titleButton({ key, label, icon, isMain = false, data = {} }: TitleButton): SafeMarkup {
+  const more = Object.entries(data).map(([name, value]) => html` data-${name}="${value}"`);
+  return html`<button type="button" class="control-button detail-button ${isMain ? 'is-main' : ''}" data-focusable
+    data-key="${key}" data-action="${key}"${more}>${icon && raw(icon)}<span>${label}</span></button>`;
+}
+
+export function playButton(button: Omit<TitleButton, 'icon'>): SafeMarkup {
+  return titleButton({ ...button, icon: PLAY_ICON });
+}
+
+/** Names a title's page: that of another account's title is another one. */
+export function pageIdentity({ currentGroup }: CatalogHost, item: CatalogItem): string {
+  return `${item.accountId}:${currentGroup?.key || `id:${itemId(item)}`}`;
+}
+
+/** @param picture of the details, for the card on the list */
+export function toggleWatchlist(host: CatalogHost, item: CatalogItem, picture = ''): void {
+  const { accountId } = item;
+  const { kind } = host;
+  const listed = watchlistedCopies(host, item);
+  for (const id of listed) StorageService.removeWatchlist(accountId, kind.watchlistKind, id);
+  if (listed.length === 0) {
+    const entry = kind.watchlistEntryFor(item, accountId);
+    StorageService.toggleWatchlist({ ...entry, poster: picture || entry.poster });
+  }
+  showToast(translate(listed.length > 0 ? 'catalog.watchlistRemoved' : 'catalog.watchlistAdded'));
+}
+
+/** A title is on the list whichever of its copies put it there: the page may go over to another one. */
+function watchlistedCopies({ kind, currentGroup }: CatalogHost, item: CatalogItem): string[] {
+  const ids = new Set([itemId(item), ...(currentGroup?.versions ?? []).map(({ id }) => id)]);
+  return [...ids].filter((id) => StorageService.isWatchlisted(item.accountId, kind.watchlistKind, id));
+}
+
+export class TitleFrame {
+  private identity = '';
+  /** Where the page itself put the focus. */
+  private restingKey = '';
+  /** Where the focus was before a person's panel took the page's place. */
+  private keyBehindPerson = '';
+
+  constructor(private readonly host: CatalogHost) {}
+
+  get scroller(): HTMLElement | null {
+    return this.host.container.querySelector('.detail-scroll');
+  }
+
+  /** The page is left: the next one starts at its top. */
+  forget(): void {
+    this.identity = '';
+  }
+
+  /** @param restoreFocus false while the page scrolls: the focus stays, even if it is out of sight */
+  draw(content: TitlePageContent, restoreFocus = true): void {
+    const { container, nav, extras, handlers } = this.host;
+    const identity = pageIdentity(this.host, content.item);
+    const isNew = identity !== this.identity;
+    this.identity = identity;
+    const before = nav.focused && container.contains(nav.focused) ? nav.focused : null;
+    const isMarked = before === null || before.classList.contains('focused');
+    const focusedKey = isNew ? '' : (before?.dataset.key ?? '');
+
+    setTabBarBackdrop('', true);
+    const backdrop = extras.detailBackdropUrl();
+    const inside = extras.isPersonOpen ? extras.detailExtras() : this.page(content, !backdrop);
+    morph(
+      container,
+      html`${backdrop && html`<div class="detail-backdrop" data-key="backdrop" style="background-image:${cssUrl(backdrop)}"></div>`}
+        <div class="detail-scroll ${backdrop ? 'detail-scroll--stage' : ''}" data-key="page:${identity}" data-nav-container
+          data-smooth-scroll>${inside}</div>`,
+    );
+    extras.afterDrawing();
+
+    if (restoreFocus) this.placeFocus(focusedKey, isNew);
+    else {
+      nav.clearDetachedFocus();
+      nav.focused?.classList.add('focused');
+    }
+    if (handlers.tabBarFocused() || (!isNew && !isMarked)) nav.clearHighlight();
+  }
+
+  private placeFocus(focusedKey: string, isNew: boolean): void {
+    const { container, nav, extras } = this.host;
+    const find = (key: string) =>
+      key ? container.querySelector<HTMLElement>(`[data-focusable][data-key="${CSS.escape(key)}"]`) : null;
+    if (extras.isPersonOpen) {
+      this.keyBehindPerson ||= focusedKey;
+      const kept = find(focusedKey);
+      if (kept) nav.focus(kept);
+      else if (!nav.focusFirst()) nav.focus(null);
+      return;
+    }
+    const wantedKey = this.keyBehindPerson || focusedKey;
+    this.keyBehindPerson = '';
+    const main = container.querySelector<HTMLElement>('.detail-actions [data-focusable]');
+    const isResting = isNew || wantedKey === this.restingKey;
+    const target = (isResting ? null : find(wantedKey)) ?? main;
+    this.restingKey = main?.dataset.key ?? '';
+    if (target) nav.focus(target, !isNew);
+    else if (!nav.focusFirst()) nav.focus(null);
+  }
+
+  private page(content: TitlePageContent, hasPoster: boolean): SafeMarkup {
+    const { extras, versions } = this.host;
+    const { item, facts, plot, subtitles, below } = content;
+    return html`<header class="detail-head" data-key="head">
+        <div class="detail-words" data-key="words">
+          ${extras.detailTitleBlock(item.name)}
+          <p class="detail-facts" data-key="facts">${facts.filter(Boolean).join('  ·  ')}</p>
+          ${extras.plotBlock(extras.detailOverview(plot))}
+        </div>
+        ${hasPoster && html`<div class="detail-poster" data-key="poster">${poster(content.poster, extras.detailDisplayName(item.name), true)}</div>`}
+      </header>
+      <div class="detail-actions" data-key="actions">${this.actions(content)}</div>
+      <div class="detail-subtitles" data-key="subtitles">${subtitles}</div>
+      ${versions.versionsBlock(itemId(item))}
+      ${below}
+      ${extras.detailExtras()}`;
+  }
+
+  private actions({ item, playButtons, retryButton }: TitlePageContent): SafeMarkup {
+    const { extras } = this.host;
+    const trailer = extras.detailTrailerKey();
+    const isListed = watchlistedCopies(this.host, item).length > 0;
+    const label = translate(isListed ? 'catalog.removeWatchlist' : 'catalog.addWatchlist');
+    return html`${playButtons}
+      ${trailer && titleButton({ key: 'trailer', label: translate('catalog.trailer'), icon: PLAY_ICON, data: { trailer } })}
+      ${titleButton({ key: 'watchlist', label, icon: watchlistIcon(isListed) })}
+      ${extras.opinionButtons()}
+      ${retryButton}`;
+  }
+}

@@ -1,0 +1,382 @@
+/**
+ * The subtitles of the film or episode that a title's page is about to play. The player can't show texts inside a
+ * Matroska file, so the page copies them out beforehand: by itself, where the files offer a language at least as good as
+ * the online search. It says what will show, and lets the viewer choose another language.
+ */
+
+import { currentLocale, translate } from '../../../i18n/translate';
+import { toIso6391 } from '../../../services/languages/iso-639';
+import { languageName, localizedLanguageName } from '../../../services/languages/language-names';
+import { createLogger } from '../../../services/log/logger';
+import { StorageService } from '../../../services/storage/storage-service';
+import {
+  type EmbeddedSubtitle,
+  type EmbeddedSubtitleCandidate,
+  type EmbeddedSubtitleProgress,
+  extractEmbeddedSubtitle,
+  readCachedEmbeddedSubtitle,
+} from '../../../services/subtitles/embedded-subtitles';
+import { buildSubtitleQuery, type SearchedTitle } from '../../../services/subtitles/online/subtitle-query';
+import { subtitleSearch } from '../../../services/subtitles/online/subtitle-search';
+import {
+  audioCoversSubtitles,
+  rememberTitleSubtitleLanguage,
+  subtitleLanguagesFor,
+  titleSubtitleLanguage,
+} from '../../../services/subtitles/title-languages';
+import { ActionMenu } from '../../toolkit/action-menu';
+import { SUBTITLES_ICON } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import {
+  type SubtitleReadProgress,
+  subtitleReadingText,
+  subtitleReadProgress,
+  subtitleWaitText,
+} from './subtitle-progress';
+import { titleButton } from './title-frame';
+
+export interface SubtitleCopy extends EmbeddedSubtitleCandidate {
+  /** Of the texts in the file; null while nobody has looked into it. */
+  languages: readonly string[] | null;
+}
+
+/** The film or episode, as its page knows it at the moment. */
+export interface SubtitledTitle {
+  /** Where its texts are stored: its `embeddedSubtitleKey`. */
+  key: string;
+  /** Where the viewer's choice of a language is: a film's is the same, episodes have their series'. */
+  languageKey: string;
+  originalLanguage: string;
+  /** Its Matroska files; the one that plays comes first. */
+  copies: readonly SubtitleCopy[];
+  /** Before the line about the file: "S1E2: ". */
+  lead?: string;
+  /** Said when no file has a language of the viewer; without it nothing is said. */
+  noneText?: string;
+}
+
+export interface TitleSubtitlesHandlers {
+  /** The page has to be drawn. */
+  onChange(): void;
+  /** How far a read is, for who waits. */
+  onProgress(text: string): void;
+  /** A read has come to its end, whatever came of it. One that was stopped doesn't say so. */
+  onReadEnd(): void;
+}
+
+const log = createLogger('Catalog');
+
+export class TitleSubtitles {
+  readonly menu = new ActionMenu();
+  private reading: AbortController | null = null;
+  private progress: SubtitleReadProgress | null = null;
+  /** What is known of the texts in the files. */
+  private fileText = '';
+  private hasFailed = false;
+  /** Texts of the file are there or on their way: the online ones come second. */
+  private fileWins = false;
+  /** No read begins unasked any more. */
+  private wasTried = false;
+  private onlineText = '';
+  /** Null until the search has answered, empty when it found nothing. */
+  private onlineLanguage: string | null = null;
+
+  /** @param title null when the page shows none that could be played */
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly title: () => SubtitledTitle | null,
+    private readonly handlers: TitleSubtitlesHandlers,
+  ) {}
+
+  get isReading(): boolean {
+    return this.reading !== null;
+  }
+
+  /** For who waits. */
+  get waitText(): string {
+    return this.progress ? subtitleWaitText(this.progress) : this.fileText;
+  }
+
+  /** False when the viewer understands the title without them. */
+  get areWanted(): boolean {
+    const title = this.title();
+    return title !== null && unaskedLanguages(title).length > 0;
+  }
+
+  /** Another film or episode: nothing of the last one holds. */
+  forget(): void {
+    this.stop();
+    this.menu.hide();
+    this.hasFailed = false;
+    this.wasTried = false;
+  }
+
+  /** Ends a read. */
+  stop(): void {
+    if (this.reading) this.fileText = '';
+    this.reading?.abort();
+    this.reading = null;
+    this.progress = null;
+    this.fileWins = false;
+  }
+
+  // What others offer
+
+  /** Before anything is asked. Another copy of the same title keeps its line until the search begins. */
+  announceOnline(isSameTitle: boolean): void {
+    this.onlineLanguage = null;
+    if (!isSameTitle || !this.searchesOnline) this.onlineText = this.checkingText;
+  }
+
+  /** @param searched null when there is nothing to search for */
+  async checkOnline(searched: SearchedTitle | null, signal: AbortSignal): Promise<void> {
+    this.onlineText = searched ? this.checkingText : '';
+    if (!searched || !this.searchesOnline) {
+      this.onlineLanguage = '';
+    } else {
+      this.handlers.onChange();
+      try {
+        const [best] = await subtitleSearch.search(await buildSubtitleQuery(searched));
+        if (signal.aborted) return;
+        this.onlineLanguage = best?.language ?? '';
+        this.onlineText = best
+          ? translate('catalog.onlineSubtitlesAvailable', { language: nameOf(best.language) })
+          : translate('catalog.onlineSubtitlesNotFound');
+      } catch (error) {
+        if (signal.aborted) return;
+        log.warn('online subtitle availability check failed:', error);
+        this.onlineLanguage = '';
+        this.onlineText = translate('catalog.onlineSubtitlesUnavailable');
+      }
+    }
+    this.handlers.onChange();
+    this.readWhenAsGood();
+  }
+
+  private get searchesOnline(): boolean {
+    return this.areWanted && subtitleSearch.isAvailable;
+  }
+
+  private get checkingText(): string {
+    return this.searchesOnline ? translate('catalog.onlineSubtitlesChecking') : '';
+  }
+
+  // What the files have
+
+  /** Reads unasked when a file's language is as good as the one found online. Ask again whenever more is known. */
+  readWhenAsGood(): void {
+    const title = this.title();
+    if (!title || this.wasTried || this.reading || this.onlineLanguage === null) return;
+    const wanted = unaskedLanguages(title);
+    const fromFile = bestPlace(wanted, fileLanguages(title));
+    if (fromFile === Infinity || fromFile > bestPlace(wanted, [this.onlineLanguage])) return;
+    this.wasTried = true;
+    const languages = [`file=${wanted[fromFile]}`, `online=${this.onlineLanguage || 'none'}`];
+    log.info('Reading subtitles from the file unasked', 'event=subtitle.mkv.auto', ...languages);
+    void this.read();
+  }
+
+  /** The viewer asked for it. */
+  async readNow(): Promise<void> {
+    this.wasTried = true;
+    await this.read();
+  }
+
+  private async read(): Promise<void> {
+    const title = this.title();
+    if (!title || this.reading) return;
+    const wanted = askedLanguages(title);
+    const copies = byLanguage(title.copies, wanted);
+    if (copies.length === 0) {
+      if (title.noneText) this.tell(title, title.noneText);
+      return;
+    }
+    const reading = new AbortController();
+    this.reading = reading;
+    this.hasFailed = false;
+    this.fileWins = true;
+    this.tell(title, translate('catalog.subtitlesReading'));
+
+    let subtitle: EmbeddedSubtitle | null = null;
+    let failure: unknown = null;
+    try {
+      subtitle =
+        (await readCachedEmbeddedSubtitle(title.key, wanted)) ??
+        (await extractEmbeddedSubtitle(title.key, copies, wanted, {
+          signal: reading.signal,
+          bestPossibleRank: bestPossibleRank(title, wanted),
+          onCopyFailed: (error) => {
+            failure = error;
+          },
+          onProgress: (report) => {
+            if (!reading.signal.aborted) this.follow(title, report);
+          },
+        }));
+    } catch (error) {
+      failure = error;
+    }
+    if (reading.signal.aborted) return;
+    this.reading = null;
+    this.progress = null;
+    this.fileWins = subtitle !== null;
+    this.hasFailed = subtitle === null && failure !== null;
+    this.tell(title, this.outcome(title, subtitle, failure));
+    this.handlers.onReadEnd();
+  }
+
+  /** Also stored, for who looks for a fault. */
+  private outcome(title: SubtitledTitle, subtitle: EmbeddedSubtitle | null, failure: unknown): string {
+    if (subtitle) {
+      StorageService.setSubtitleExtractionStatus(`${subtitle.lang} from ${subtitle.source}`);
+      return translate('catalog.subtitlesReady', { language: nameOf(subtitle.lang) });
+    }
+    if (failure !== null) {
+      log.warn('embedded subtitle read failed:', failure);
+      const message = failure instanceof Error ? failure.message : String(failure);
+      StorageService.setSubtitleExtractionStatus(`failed: ${message}`);
+      return translate('catalog.subtitlesReadFailed');
+    }
+    StorageService.setSubtitleExtractionStatus('no copy carried a preferred language');
+    return title.noneText ?? '';
+  }
+
+  /** Changes the one line in its place: reports come often. */
+  private follow(title: SubtitledTitle, report: EmbeddedSubtitleProgress): void {
+    this.progress = subtitleReadProgress(report, this.progress);
+    const text = this.progress
+      ? subtitleReadingText(this.progress)
+      : translate('catalog.subtitlesSearchingFile');
+    this.fileText = (title.lead ?? '') + text;
+    const line = this.container.querySelector('[data-file-subtitles]');
+    if (line) line.textContent = this.fileText;
+    this.handlers.onProgress(this.waitText);
+  }
+
+  private tell(title: SubtitledTitle, text: string): void {
+    this.fileText = text && (title.lead ?? '') + text;
+    this.handlers.onChange();
+  }
+
+  // On the page
+
+  /** Null when there is nothing to say. */
+  box(): SafeMarkup | null {
+    const title = this.title();
+    const online = title ? this.onlineLine(title) : '';
+    const button =
+      title && !this.reading && languageChoices(title).length > 1
+        ? titleButton({ key: 'subs-language', label: translate('catalog.subtitlesChangeLanguage') })
+        : null;
+    if (!online && !this.fileText && !button) return null;
+    return html`<section class="title-subtitles" data-key="subtitles">
+      <h2 class="title-subtitles-name">${raw(SUBTITLES_ICON)}${translate('catalog.subtitlesBoxTitle')}</h2>
+      <div class="title-subtitles-lines" role="status">
+        <p data-key="online">${online}</p>
+        <p data-key="file" data-file-subtitles>${this.fileText}</p>
+      </div>
+      ${button}
+    </section>`;
+  }
+
+  /** Only after a read that failed and may do better. */
+  retryButton(suffix = ''): SafeMarkup | null {
+    const title = this.title();
+    if (!title || !this.hasFailed || title.copies.length === 0) return null;
+    const wanted = unaskedLanguages(title);
+    const mayHave = !isComplete(title) || bestPlace(wanted, fileLanguages(title)) < Infinity;
+    if (wanted.length === 0 || !mayHave) return null;
+    const label = translate('catalog.subtitlesRetry') + suffix;
+    return titleButton({ key: 'embedded-subs', icon: SUBTITLES_ICON, label });
+  }
+
+  /** True when the element is one of these and was acted on. */
+  select({ dataset }: HTMLElement): boolean {
+    if (dataset.action === 'embedded-subs') void this.readNow();
+    else if (dataset.action === 'subs-language') this.openLanguageMenu();
+    else return false;
+    return true;
+  }
+
+  private onlineLine(title: SubtitledTitle): string {
+    const { originalLanguage, languageKey } = title;
+    if (audioCoversSubtitles(languageKey, originalLanguage)) {
+      return translate('catalog.subtitlesNotNeeded', { language: nameOf(originalLanguage) });
+    }
+    return this.fileWins && this.onlineLanguage
+      ? translate('catalog.onlineSubtitlesAlso', { language: nameOf(this.onlineLanguage) })
+      : this.onlineText;
+  }
+
+  private openLanguageMenu(): void {
+    const title = this.title();
+    const choices = title ? languageChoices(title) : [];
+    if (!title || choices.length < 2) return;
+    const remembered = titleSubtitleLanguage(title.languageKey);
+    const current = choices.includes(remembered) ? remembered : choices[0]!;
+    const entries = choices.map((id) => ({ id, label: languageName(id) + (id === current ? ' ✓' : '') }));
+    this.menu.show(translate('catalog.subtitlesFromVideoTitle'), entries, (chosen) => {
+      if (chosen === current) return;
+      rememberTitleSubtitleLanguage(title.languageKey, chosen === choices[0] ? '' : chosen);
+      this.fileWins = false;
+      this.fileText = '';
+      void this.readNow();
+    });
+  }
+}
+
+function nameOf(language: string): string {
+  return localizedLanguageName(language, currentLocale());
+}
+
+function codesOf(languages: readonly string[]): string[] {
+  return [...new Set(languages.map(toIso6391).filter(Boolean))];
+}
+
+/** What a read looks for: the language chosen for this title and no other, else the viewer's languages. */
+function askedLanguages({ languageKey }: SubtitledTitle): string[] {
+  const chosen = titleSubtitleLanguage(languageKey);
+  return codesOf(chosen ? [chosen] : StorageService.getSubtitleLanguagePriority());
+}
+
+/** None when the viewer understands the title. */
+function unaskedLanguages({ languageKey, originalLanguage }: SubtitledTitle): string[] {
+  return codesOf(subtitleLanguagesFor(languageKey, originalLanguage));
+}
+
+function fileLanguages({ copies }: SubtitledTitle): string[] {
+  return codesOf(copies.flatMap(({ languages }) => languages ?? []));
+}
+
+/** Somebody has looked into every file. */
+function isComplete({ copies }: SubtitledTitle): boolean {
+  return copies.every(({ languages }) => languages !== null);
+}
+
+function languageChoices(title: SubtitledTitle): string[] {
+  const there = fileLanguages(title);
+  return codesOf(StorageService.getSubtitleLanguagePriority()).filter((code) => there.includes(code));
+}
+
+/** The lowest place that one of the languages has among the wanted ones, or infinity. */
+function bestPlace(wanted: readonly string[], languages: readonly string[]): number {
+  const place = wanted.findIndex((code) => languages.some((language) => toIso6391(language) === code));
+  return place < 0 ? Infinity : place;
+}
+
+function bestPossibleRank(title: SubtitledTitle, wanted: readonly string[]): number {
+  const best = isComplete(title) ? bestPlace(wanted, fileLanguages(title)) : 0;
+  return best === Infinity ? 0 : best;
+}
+
+/** The best language first, then files nobody has looked into; without those that can't help. */
+function byLanguage(copies: readonly SubtitleCopy[], wanted: readonly string[]): SubtitleCopy[] {
+  if (wanted.length === 0) return [];
+  return copies
+    .map((copy) => ({
+      copy,
+      place: copy.languages ? bestPlace(wanted, copy.languages) : wanted.length,
+    }))
+    .filter(({ place }) => place < Infinity)
+    .sort((a, b) => a.place - b.place)
+    .map(({ copy }) => copy);
+}
