@@ -1,24 +1,124 @@
 /** The viewer's own lists among the films or series: the watchlist, and what goes on. */
 
-import type { TitleGroup } from '../../../services/catalog/title-group';
-import type { ResumePoint } from '../../../services/storage/user-data-records';
-import type { CatalogHost, Overlay, SavedPart } from '../catalog-host';
+import { translate } from '../../../i18n/translate';
+import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
+import { posterUrl } from '../../../services/catalog/title-pictures';
+import { parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
+import type { VodPlayback } from '../../../services/catalog/vod-playback';
+import { StorageService } from '../../../services/storage/storage-service';
+import type { ResumePoint, WatchlistEntry } from '../../../services/storage/user-data-records';
+import { sourceCredentials } from '../../../services/streams/xtream-urls';
+import { showToast } from '../../toolkit/toast';
+import type { CatalogHost, SavedPart } from '../catalog-host';
+import { ResumeChoiceMenu } from './resume-choice-menu';
+import { copyOf, resumedPlayback } from './resumed-playback';
+
+/** The longest that a title which goes on waits for what its page would know. */
+const RESUME_EXTRAS_WAIT_MS = 2500;
 
 export class SavedTitles implements SavedPart {
-  readonly overlay: Overlay = { visible: false, handleAction: () => false };
+  readonly overlay = new ResumeChoiceMenu();
+  /** Ends when another title is asked for. */
+  private starting: AbortController | null = null;
 
-  constructor(readonly host: CatalogHost) {}
+  constructor(private readonly host: CatalogHost) {}
 
-  toggleGroupWatchlist(_group: TitleGroup): boolean | undefined {
-    return undefined;
+  // The watchlist
+
+  toggleGroupWatchlist(group: TitleGroup): boolean | undefined {
+    const { account, kind, versions } = this.host;
+    if (!account) return undefined;
+    const { watchlistKind } = kind;
+    const listed = this.watchlist().filter(({ itemId }) => group.versions.some(({ id }) => id === itemId));
+    for (const { itemId } of listed) StorageService.removeWatchlist(account.id, watchlistKind, itemId);
+    if (listed.length > 0) return false;
+    const best = versions.bestVersion(group);
+    if (!best) return undefined;
+    const entry = kind.watchlistEntryFor(kind.itemFromIndex(account.id, best), account.id);
+    return StorageService.toggleWatchlist({ ...entry, poster: posterUrl(group) || entry.poster });
   }
-  watchlistTitles(): TitleGroup[] {
-    return [];
-  }
+
   watchlistIds(): ReadonlySet<string> {
-    return new Set();
+    return new Set(this.watchlist().map(({ itemId }) => itemId));
   }
-  async playSavedEntry(_point: ResumePoint): Promise<void> {}
-  confirmResumeChoice(_point: ResumePoint, _group: TitleGroup): void {}
-  hideMenu(): void {}
+
+  /** Titles that the catalogue lacks are made of what the list knows, unless the parental lock may be hiding them. */
+  watchlistTitles(): TitleGroup[] {
+    const { account, home, kind } = this.host;
+    const isLockHiding = account !== null && parentalLockAffectsIndex(account.id, kind.catalogKind);
+    const titles = this.watchlist().flatMap(
+      (entry) => home.groupForVersion(entry.itemId) ?? (isLockHiding ? [] : titleOf(entry)),
+    );
+    return [...new Set(titles)];
+  }
+
+  private watchlist(): WatchlistEntry[] {
+    const { account, kind } = this.host;
+    return account ? StorageService.getWatchlist(account.id, kind.watchlistKind) : [];
+  }
+
+  // What goes on
+
+  confirmResumeChoice(point: ResumePoint, group: TitleGroup): void {
+    const { container, versions } = this.host;
+    const { season, episode } = point.searchMeta ?? {};
+    const code = point.kind === 'episode' && season && episode ? ` S${season} · E${episode}` : '';
+    this.overlay.show({
+      anchor: container.querySelector('.genre-home .focused')?.getBoundingClientRect() ?? null,
+      resumeLabel: translate('common.resume') + code,
+      onResume: () => void this.playSavedEntry(point),
+      onDetails: () => void versions.openGroup(group),
+      onRemove: () => this.removeFromContinue(group),
+    });
+  }
+
+  hideMenu(): void {
+    this.overlay.hide();
+  }
+
+  async playSavedEntry({ accountId, kind, itemId }: ResumePoint): Promise<void> {
+    const { account, handlers, home, mode, page, requestSignal } = this.host;
+    const credentials = account && sourceCredentials(account);
+    if (!credentials || !requestSignal || accountId !== account.id || kind !== this.host.kind.resumeKind)
+      return;
+    const point = StorageService.getResume(accountId, kind, itemId);
+    if (!point) return;
+    this.starting?.abort();
+    this.starting = new AbortController();
+    const signal = AbortSignal.any([this.starting.signal, requestSignal]);
+    const extras = await withinWait(page.resumeExtras(point));
+    if (signal.aborted || this.host.mode !== mode) return;
+    handlers.onPlayVod(resumedPlayback(point, credentials, home.groupForVersion(copyOf(point)), extras));
+  }
+
+  /** All episodes of all copies of a series. */
+  private removeFromContinue(group: TitleGroup): void {
+    const { account, home, kind } = this.host;
+    if (!account) return;
+    const copies = new Set(group.versions.map(({ id }) => id));
+    for (const point of StorageService.getResumeList(account.id)) {
+      if (point.kind === kind.resumeKind && copies.has(copyOf(point) || point.itemId)) {
+        StorageService.clearResume(account.id, point.kind, point.itemId);
+      }
+    }
+    showToast(translate('catalog.removedContinue'));
+    if (home.genreCatalog) home.showGenreHome();
+  }
+}
+
+/** Nothing when it fails or takes too long. */
+async function withinWait(extras: Promise<Partial<VodPlayback>>): Promise<Partial<VodPlayback>> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<Partial<VodPlayback>>((resolve) => {
+    timer = setTimeout(() => resolve({}), RESUME_EXTRAS_WAIT_MS);
+  });
+  const answer = await Promise.race([extras.catch(() => ({})), late]);
+  clearTimeout(timer);
+  return answer;
+}
+
+function titleOf(entry: WatchlistEntry): TitleGroup[] {
+  const { itemId: id, name, poster: icon, categoryId, containerExtension: ext = '', addedAt } = entry;
+  const listed = { dedupKey: `watchlist:${entry.kind}:${id}`, addedAt: Math.round(addedAt / 1000) };
+  return groupTitlesSync([{ id, name, icon, categoryId, ext, tmdbId: '', ...listed }]);
 }
