@@ -1,47 +1,335 @@
 /** The page of a film: what it is, its copies, and the ways to play it. */
 
-import type { XtreamVodStream } from '../../services/xtream/xtream-records';
-import type { CatalogHost, CatalogItem, TitlePage } from '../catalog/catalog-host';
-import { html } from '../toolkit/html';
-import { morph } from '../toolkit/morph';
+import { translate } from '../../i18n/translate';
+import { titleKey } from '../../services/catalog/catalog-entry';
+import { localizedGenreName } from '../../services/catalog/rows/genre-names';
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { cachedVodInfo } from '../../services/catalog/xtream-lists';
+import { readMovieHash } from '../../services/media/movie-hash';
+import type { PreviewCandidate } from '../../services/media/preview-choice';
+import { previewKey } from '../../services/media/preview-strips';
+import { versionFactsKey } from '../../services/media/version-facts';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
+import type { ResumePoint } from '../../services/storage/user-data-records';
+import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
+import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
+import type { CatalogHost, CatalogItem, Overlay, TitlePage } from '../catalog/catalog-host';
+import { PageStart } from '../catalog/detail/page-start';
+import { PreviewPrefetch } from '../catalog/detail/preview-prefetch';
+import { pageIdentity, playButton, TitleFrame, toggleWatchlist } from '../catalog/detail/title-frame';
+import { type SubtitledTitle, TitleSubtitles } from '../catalog/detail/title-subtitles';
+import { versionLabel } from '../catalog/detail/version-buttons';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
+import { FILMS, filmOf, filmUrl } from './films';
+
+/** The film shown, and what is known of it. */
+interface ShownFilm {
+  account: PlaylistSource;
+  /** The copy that plays. */
+  film: XtreamVodStream;
+  identity: string;
+  info: XtreamVodInfo | null;
+  /** Opened from the viewer's list. */
+  isFromWatchlist: boolean;
+  /** Everything that the page asks for was answered. */
+  isComplete: boolean;
+}
 
 export class FilmPage implements TitlePage {
-  readonly prompt = null;
-  private film: XtreamVodStream | null = null;
+  private shown: ShownFilm | null = null;
+  /** Ends with the page, and when playback begins. */
+  private requests = new AbortController();
+  private readonly frame: TitleFrame;
+  private readonly subtitles: TitleSubtitles;
+  private readonly previews = new PreviewPrefetch();
+  private readonly start: PageStart;
 
-  constructor(private readonly host: CatalogHost) {}
+  constructor(private readonly host: CatalogHost) {
+    this.frame = new TitleFrame(host);
+    this.subtitles = new TitleSubtitles(host.container, () => this.subtitledTitle(), {
+      onChange: () => this.renderDetail(),
+      onProgress: (text) => this.start.prompt.setProgress(text),
+      onReadEnd: () => this.start.subtitlesEnded(),
+    });
+    this.start = new PageStart(this.subtitles, this.previews, {
+      endReads: () => this.endReads(),
+      resumePreviews: () => this.startPreviewPrefetch(),
+    });
+  }
 
-  async openDetail(item: CatalogItem): Promise<void> {
-    this.film = item as XtreamVodStream;
-    this.host.home.parkHome();
-    this.host.mode = 'detail';
+  get prompt(): Overlay {
+    const { menu } = this.subtitles;
+    return menu.visible ? menu : this.start.prompt;
+  }
+
+  // Opening and leaving
+
+  async openDetail(item: CatalogItem, fromWatchlist = false): Promise<void> {
+    const { host } = this;
+    const { account } = host;
+    if (!account || !host.requestSignal) return;
+    const film = item as XtreamVodStream;
+    if (!host.currentGroup?.versions.some(({ id }) => id === film.streamId)) {
+      host.currentGroup = host.home.groupForVersion(film.streamId);
+    }
+    const identity = pageIdentity(host, film);
+    const last = host.mode === 'detail' && this.shown?.identity === identity ? this.shown : null;
+    this.requests.abort();
+    this.requests = new AbortController();
+    if (!last) {
+      this.start.cancel();
+      this.subtitles.forget();
+    }
+    this.shown = {
+      ...{ account, film, identity, info: last?.info ?? null, isComplete: false },
+      isFromWatchlist: fromWatchlist || (last?.isFromWatchlist ?? false),
+    };
+    host.home.parkHome();
+    host.mode = 'detail';
+    host.extras.beginDetailExtras(film.streamId, last !== null);
+    this.subtitles.announceOnline(last !== null);
     this.renderDetail();
+    await this.load(this.shown, this.requests.signal);
   }
-  renderDetail(): void {
-    const { container, extras } = this.host;
-    if (this.film)
-      morph(container, html`<div class="detail-scroll">${extras.detailTitleBlock(this.film.name)}</div>`);
+
+  /** Everything that takes a request. What was read before is there at once, so it can be asked for again. */
+  private async load(shown: ShownFilm, signal: AbortSignal): Promise<void> {
+    const { host, subtitles } = this;
+    const { account, film } = shown;
+    try {
+      shown.info = (await cachedVodInfo(account, film.streamId, signal)) ?? shown.info;
+    } catch (error) {
+      host.requestFailed('Movie detail load', error, signal);
+    }
+    if (signal.aborted) return;
+    this.renderDetail();
+    this.startPreviewPrefetch();
+    const searched = { kind: 'vod', title: film.name, searchMeta: this.searchMeta(shown) } as const;
+    const checked = subtitles.checkOnline(searched, signal);
+    void readMovieHash(versionFactsKey(account.id, 'vod', film.streamId), filmUrl(account, film), signal);
+    const { currentGroup } = host;
+    if (currentGroup) {
+      await host.versions.probeCurrentGroupVersions(currentGroup, signal, () => {
+        if (signal.aborted) return;
+        this.startPreviewPrefetch();
+        subtitles.readWhenAsGood();
+      });
+    }
+    await checked;
+    if (!signal.aborted) shown.isComplete = true;
   }
+
   clearDetail(): void {
-    this.film = null;
+    this.endRequests();
+    this.subtitles.forget();
+    this.frame.forget();
+    this.shown = null;
   }
-  endRequests(): void {}
+
+  endRequests(): void {
+    this.start.cancel();
+    this.endReads();
+    void this.previews.stop();
+  }
+
+  private endReads(): void {
+    this.requests.abort();
+    this.subtitles.stop();
+  }
+
   resume(): void {
+    const { shown } = this;
+    if (!shown) return;
+    if (this.requests.signal.aborted) this.requests = new AbortController();
     this.renderDetail();
+    if (shown.isComplete) this.startPreviewPrefetch();
+    else void this.load(shown, this.requests.signal);
   }
+
+  // What is on the page
+
+  renderDetail(restoreFocus = true): void {
+    const { host, shown } = this;
+    if (!shown || host.mode !== 'detail') return;
+    const { film, info } = shown;
+    const canResume = this.resumePoint(shown) !== null;
+    const play = translate(canResume ? 'catalog.playFromStart' : 'catalog.play');
+    const playButtons = [playButton({ key: 'play', label: play, isMain: !canResume })];
+    if (canResume) {
+      playButtons.unshift(playButton({ key: 'resume', label: translate('common.resume'), isMain: true }));
+    }
+    this.frame.draw(
+      {
+        ...{ item: film, poster: info?.poster || film.poster, plot: info?.plot ?? '', playButtons },
+        facts: this.facts(shown),
+        retryButton: this.subtitles.retryButton(),
+        subtitles: this.subtitles.box(),
+      },
+      restoreFocus,
+    );
+  }
+
+  private facts({ film, info }: ShownFilm): string[] {
+    const { extras, currentGroup } = this.host;
+    const [year = ''] = /\d{4}/.exec(info?.releaseDate ?? '') ?? [];
+    const seconds = FILMS.versionFactsForItem(film)?.durationSeconds || info?.durationSecs || 0;
+    const minutes = Math.floor(seconds / 60);
+    const genres = (currentGroup?.genres ?? []).map((id) => localizedGenreName('movies', id)).filter(Boolean);
+    return [
+      year,
+      minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
+      genres.slice(0, 3).join(', ') || (info?.genre ?? ''),
+      extras.originalTitleLine(),
+      extras.detailRating(film.rating),
+      FILMS.resolutionForItem(film),
+    ];
+  }
+
   opinionKey(): string {
-    return this.host.currentGroup?.key ?? '';
+    const { shown } = this;
+    if (this.host.currentGroup) return this.host.currentGroup.key;
+    return shown ? titleKey(shown.info?.tmdbId ?? '', shown.film.name, shown.film.streamId) : '';
   }
-  selectExtra(): boolean {
-    return false;
+
+  selectExtra(element: HTMLElement): boolean {
+    const { host, shown } = this;
+    const { action, watchlistId } = element.dataset;
+    if (watchlistId) {
+      this.openListed(watchlistId);
+      return true;
+    }
+    if (!shown || host.mode !== 'detail') return false;
+    if (this.subtitles.select(element)) return true;
+    switch (action) {
+      case 'play':
+      case 'resume':
+        this.start.play(() => this.startPlayback(action === 'resume'));
+        return true;
+      case 'watchlist':
+        toggleWatchlist(host, shown.film, shown.info?.poster);
+        this.renderDetail();
+        return true;
+      case 'like':
+      case 'dislike':
+        host.extras.toggleOpinion(action === 'like' ? 1 : -1);
+        return true;
+      default:
+        return false;
+    }
   }
-  async resumeExtras() {
-    return {};
+
+  // Playing
+
+  private startPlayback(resume: boolean): void {
+    const { host, shown } = this;
+    if (!shown) return;
+    const resumeSecs = (resume && this.resumePoint(shown)?.position) || 0;
+    const { originalLanguage = '' } = host.currentGroup ?? {};
+    const title = host.extras.detailDisplayName(shown.film.name);
+    const tmdbId = this.tmdbId(shown);
+    host.handlers.onPlayVod(filmPlayback({ ...shown, title, tmdbId, originalLanguage, resumeSecs }));
   }
-  continueTiles() {
-    return [];
+
+  private resumePoint({ film }: ShownFilm): ResumePoint | null {
+    return filmResumePoint(film, this.host.currentGroup?.versions);
   }
-  watchlistTiles() {
-    return [];
+
+  private tmdbId({ info }: ShownFilm): string {
+    return this.host.extras.titleTmdbId(info?.tmdbId ?? '');
+  }
+
+  private searchMeta(shown: ShownFilm) {
+    return filmSearchMeta(shown.info, this.tmdbId(shown));
+  }
+
+  /** The title's copies, and the one shown in any case. */
+  private copies({ account, film }: ShownFilm): XtreamVodStream[] {
+    const listed = (this.host.currentGroup?.versions ?? []).map(
+      (entry) => FILMS.itemFromIndex(account.id, entry) as XtreamVodStream,
+    );
+    return listed.some(({ streamId }) => streamId === film.streamId) ? listed : [film, ...listed];
+  }
+
+  private subtitledTitle(): SubtitledTitle | null {
+    const { shown } = this;
+    if (!shown) return null;
+    const { account, film } = shown;
+    const key = embeddedSubtitleKey(Number(this.tmdbId(shown)) || undefined, account.id, film.streamId);
+    const copies = this.copies(shown)
+      .filter(({ containerExtension }) => containerExtension.toLowerCase() === 'mkv')
+      .map((copy) => ({
+        url: filmUrl(account, copy),
+        label: versionLabel(copy.name),
+        languages: FILMS.versionFactsForItem(copy)?.subtitleLanguages ?? null,
+      }));
+    const { originalLanguage = '' } = this.host.currentGroup ?? {};
+    return { key, languageKey: key, originalLanguage, copies };
+  }
+
+  private startPreviewPrefetch(): void {
+    const { shown } = this;
+    if (!shown) return;
+    const { account, film } = shown;
+    const candidate = (copy: XtreamVodStream): PreviewCandidate => ({
+      key: previewKey(account.id, 'vod', copy.streamId),
+      url: filmUrl(account, copy),
+      facts: FILMS.versionFactsForItem(copy),
+    });
+    const resumeSecs = this.resumePoint(shown)?.position ?? 0;
+    this.previews.start(candidate(film), this.copies(shown).map(candidate), resumeSecs, () =>
+      this.startPreviewPrefetch(),
+    );
+  }
+
+  // The viewer's lists
+
+  async resumeExtras({ accountId, itemId }: ResumePoint): Promise<Partial<VodPlayback>> {
+    const { account, home } = this.host;
+    if (!account || account.id !== accountId) return {};
+    const info = await cachedVodInfo(account, itemId, new AbortController().signal);
+    if (!info) return {};
+    const group = home.groupForVersion(itemId);
+    const ownId = info.tmdbId === group?.rejectedTmdbId ? '' : info.tmdbId;
+    return { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, group?.tmdbId || ownId) };
+  }
+
+  continueTiles(): SafeMarkup[] {
+    const { account, browse } = this.host;
+    const points = account ? StorageService.getResumeList(account.id) : [];
+    return points
+      .filter(({ kind }) => kind === 'vod')
+      .map(({ accountId, itemId: streamId, name, poster, ext: containerExtension }) =>
+        browse.tile({
+          ...{ accountId, streamId, name, poster, containerExtension, rating: '', categoryId: '' },
+        }),
+      );
+  }
+
+  watchlistTiles(): SafeMarkup[] {
+    const { account, browse } = this.host;
+    const listed = account ? StorageService.getWatchlist(account.id, 'vod') : [];
+    return listed.map(
+      ({
+        itemId,
+        categoryId,
+        name,
+        poster,
+      }) => html`<div class="catalog-tile" data-focusable data-key="w:${itemId}"
+        data-item-id="${itemId}" data-category-id="${categoryId}" data-watchlist-id="${itemId}">
+        ${browse.posterCell(name, poster)}
+        <div class="catalog-tile-name">${name}</div>
+      </div>`,
+    );
+  }
+
+  private openListed(id: string): void {
+    const { account, home } = this.host;
+    const entry =
+      account && StorageService.getWatchlist(account.id, 'vod').find(({ itemId }) => itemId === id);
+    if (!entry) return;
+    this.host.currentGroup = home.groupForVersion(id);
+    void this.openDetail(filmOf(entry), true);
   }
 }

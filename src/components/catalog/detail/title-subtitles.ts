@@ -359,7 +359,8 @@ function languageChoices(title: SubtitledTitle): string[] {
 
 /** The lowest place that one of the languages has among the wanted ones, or infinity. */
 function bestPlace(wanted: readonly string[], languages: readonly string[]): number {
-  const place = wanted.findIndex((code) => languages.some((language) => toIso6391(language) === code));
+  const there = codesOf(languages);
+  const place = wanted.findIndex((code) => there.includes(code));
   return place < 0 ? Infinity : place;
 }
 
