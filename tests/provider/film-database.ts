@@ -4,41 +4,44 @@
  */
 
 import { backdrop, poster } from './artwork.ts';
-import { FILMS, SERIES } from './library.ts';
 import type { Reply } from './reply.ts';
+import {
+  chance,
+  FILM_TITLES,
+  PEOPLE,
+  type Person,
+  peopleOf,
+  SERIES_TITLES,
+  type Title,
+  trailerKey,
+} from './titles.ts';
 
 type Kind = 'movies' | 'series';
 
-interface Facts {
-  id: string;
-  title: string;
-  year: number;
-  genres: readonly number[];
-  /** Its place in the library: figures follow from it. */
-  order: number;
-}
-
-const GENRES = {
-  12: 'Adventure',
-  18: 'Drama',
-  35: 'Comedy',
-  53: 'Thriller',
-  9648: 'Mystery',
-  10751: 'Family',
+const GENRES: Readonly<Record<string, number>> = {
+  ...{
+    Adventure: 12,
+    Fantasy: 14,
+    Animation: 16,
+    Drama: 18,
+    Horror: 27,
+    Action: 28,
+    Comedy: 35,
+    History: 36,
+  },
+  ...{ Western: 37, Thriller: 53, Crime: 80, Documentary: 99, 'Science Fiction': 878, Mystery: 9648 },
+  ...{ Music: 10402, Romance: 10749, Family: 10751, War: 10752 },
+  ...{ 'Action & Adventure': 10759, 'Sci-Fi & Fantasy': 10765 },
 };
-const FILM_GENRES = [[18], [12, 18], [10751, 35], [53, 9648], [18, 35]];
-const GERMAN = new Map([
-  ['The Long Tide', 'Die lange Flut'],
-  ['Paper Lanterns', 'Papierlaternen'],
-  ['Salt and Ember', 'Salz und Glut'],
-  ['Nine Winters', 'Neun Winter'],
-  ['Harbour Street', 'Hafenstraße'],
-]);
 
-const TITLES: Readonly<Record<Kind, ReadonlyMap<string, Facts>>> = {
-  movies: collect(FILMS),
-  series: collect(SERIES),
+const TITLES: Readonly<Record<Kind, ReadonlyMap<string, Title>>> = {
+  movies: new Map(FILM_TITLES.map((title) => [title.id, title])),
+  series: new Map(SERIES_TITLES.map((title) => [title.id, title])),
 };
+
+const COLLECTIONS = [...new Set(FILM_TITLES.map(({ collection }) => collection))].filter(Boolean);
+
+const UNKNOWN: Reply = { ...json({ status_message: 'The resource could not be found.' }), status: 404 };
 
 export class FilmDatabase {
   /** Milliseconds by subtitle file and copy of a film. */
@@ -55,14 +58,14 @@ export class FilmDatabase {
         const rows = ids.map((id) => [id, record(kind as Kind, known.get(id))]);
         return json({ records: Object.fromEntries(rows), pending: [] });
       }
-      const isGerman = searchParams.get('lang') === 'de-DE';
-      const rows = ids.map((id) => [id, (isGerman && GERMAN.get(known.get(id)?.title ?? '')) || '']);
+      const language = searchParams.get('lang') ?? '';
+      const rows = ids.map((id) => [id, nameIn(language, known.get(id))]);
       return json({ titles: Object.fromEntries(rows), pending: [] });
     }
     const [, size, name, id = ''] = /^\/t\/p\/(\w+)\/(poster|backdrop)-(\d+)\.svg$/.exec(pathname) ?? [];
     if (size) {
-      const facts = TITLES.movies.get(id) ?? TITLES.series.get(id);
-      return facts && { type: 'image/svg+xml', body: (name === 'poster' ? poster : backdrop)(facts.title) };
+      const title = TITLES.movies.get(id) ?? TITLES.series.get(id);
+      return title && { type: 'image/svg+xml', body: (name === 'poster' ? poster : backdrop)(title.name) };
     }
     if (!pathname.startsWith('/tmdb/')) return undefined;
     const key = searchParams.get('api_key');
@@ -82,75 +85,151 @@ export class FilmDatabase {
 }
 
 function database(path: string, query: URLSearchParams): Reply {
-  const [, type, id = ''] = /^(movie|tv)\/(\d+)$/.exec(path) ?? [];
+  const [, type, id = '', more = ''] = /^(movie|tv|person)\/(\d+)(?:\/(.+))?$/.exec(path) ?? [];
+  if (type === 'person') {
+    const person = PEOPLE.find((one) => one.id === Number(id));
+    if (!person) return UNKNOWN;
+    return json(more === 'combined_credits' ? filmography(person) : personDetails(person));
+  }
   if (type) {
-    const facts = TITLES[type === 'movie' ? 'movies' : 'series'].get(id);
-    return facts ? json(details(facts, type === 'movie')) : { ...json({}), status: 404 };
+    const title = TITLES[type === 'movie' ? 'movies' : 'series'].get(id);
+    if (!title) return UNKNOWN;
+    if (more === 'season/1/videos') return json({ id: 1, results: [video(title)] });
+    return more ? UNKNOWN : json(details(title, type === 'movie', query));
   }
   const [, searched] = /^search\/(movie|tv)$/.exec(path) ?? [];
-  if (!searched) return { ...json({}), status: 404 };
+  if (!searched) return UNKNOWN;
   const words = (query.get('query') ?? '').toLowerCase();
   const found = [...TITLES[searched === 'movie' ? 'movies' : 'series'].values()]
-    .filter(({ title }) => title.toLowerCase().includes(words))
-    .map((facts) => details(facts, searched === 'movie'));
+    .filter(({ name }) => name.toLowerCase().includes(words))
+    .map((title) => summary(title, searched === 'movie'));
   return json({ page: 1, results: found, total_results: found.length });
 }
 
 /** As the metadata server writes it; null for a title that the database doesn't have. */
-function record(kind: Kind, facts: Facts | undefined): unknown {
-  if (!facts) return null;
-  const { id, title, year, genres, order } = facts;
+function record(kind: Kind, title: Title | undefined): unknown {
+  if (!title) return null;
+  const { id, collection } = title;
   return {
-    ...{ title, genres, year, releaseDate: year * 10_000 + 914, originalLanguage: 'en' },
-    ...{ backdrop: `/backdrop-${id}.svg`, poster: `/poster-${id}.svg`, overview: overview(title) },
-    ...{ popularity: 90 - order, voteAverage: 6 + (order % 30) / 10, voteCount: 400 + order * 31 },
-    ...{
-      keywords: ['coast', order % 2 ? 'letter' : 'friendship'],
-      discoveryVersion: kind === 'movies' ? 4 : 3,
-    },
-    ...(order < 4 && kind === 'movies'
-      ? { collection: 900, collectionName: 'Alder Bay Collection' }
-      : { collection: 0, collectionName: '' }),
+    ...{ title: title.name, genres: genreIds(title), year: title.year, originalLanguage: title.language },
+    releaseDate: Number(title.date.replaceAll('-', '')),
+    ...{ backdrop: `/backdrop-${id}.svg`, poster: `/poster-${id}.svg`, overview: title.plot },
+    ...{ popularity: title.popularity, voteAverage: title.rating, voteCount: title.votes },
+    ...{ keywords: title.keywords, discoveryVersion: kind === 'movies' ? 4 : 3 },
+    ...{ collection: collectionId(collection), collectionName: collection },
   };
 }
 
-/** As the database itself writes it. */
-function details({ id, title, year, genres, order }: Facts, isFilm: boolean): unknown {
+/** As the database itself writes it in lists. */
+function summary(title: Title, isFilm: boolean) {
+  const { id, name, originalName, date } = title;
   return {
     id: Number(id),
-    ...(isFilm ? { title, release_date: `${year}-09-14` } : { name: title, first_air_date: `${year}-09-14` }),
-    genres: genres.map((genre) => ({ id: genre, name: GENRES[genre as keyof typeof GENRES] })),
+    ...(isFilm
+      ? { title: name, original_title: originalName, release_date: date }
+      : { name, original_name: originalName, first_air_date: date }),
+    media_type: isFilm ? 'movie' : 'tv',
     backdrop_path: `/backdrop-${id}.svg`,
     poster_path: `/poster-${id}.svg`,
-    overview: overview(title),
-    popularity: 90 - order,
-    vote_average: 6 + (order % 30) / 10,
-    vote_count: 400 + order * 31,
-    original_language: 'en',
-    keywords: { [isFilm ? 'keywords' : 'results']: [{ id: 1, name: 'coast' }] },
+    overview: title.plot,
+    popularity: title.popularity,
+    vote_average: title.rating,
+    vote_count: title.votes,
+    original_language: title.language,
   };
 }
 
-function overview(title: string): string {
-  return `${title}: a letter arrives forty years late, and a small town on the coast has to remember what it chose to forget.`;
+/** One title, with what the request wants besides. */
+function details(title: Title, isFilm: boolean, query: URLSearchParams): unknown {
+  const { id, genres, collection, keywords } = title;
+  const german = query.get('language') === 'de-DE' && nameIn('de-DE', title);
+  const words = keywords.map((name, index) => ({ id: Number(id) * 10 + index, name }));
+  const [director, ...cast] = peopleOf(title);
+  // Some series have a trailer for their first season only.
+  const videos = isFilm || title.order % 4 !== 1 ? [video(title)] : [];
+  const parts: Record<string, unknown> = {
+    keywords: { [isFilm ? 'keywords' : 'results']: words },
+    videos: { results: videos },
+    images: {
+      logos: [{ file_path: `/logo-${id}.svg`, iso_639_1: 'en', vote_average: 5.3 }],
+    },
+    credits: {
+      cast: cast.map((person, order) => ({ ...credit(person), order })),
+      crew: [{ ...credit(director!), job: 'Director' }],
+    },
+    aggregate_credits: {
+      cast: cast.map((person, order) => ({ ...credit(person), order })),
+      crew: [{ ...credit(director!), jobs: [{ job: 'Director', episode_count: 6 }] }],
+    },
+    recommendations: { page: 1, results: related(title, isFilm).map((one) => summary(one, isFilm)) },
+  };
+  const wanted = (query.get('append_to_response') ?? '').split(',').filter((part) => part in parts);
+  return {
+    ...summary(title, isFilm),
+    ...(german ? { [isFilm ? 'title' : 'name']: german } : {}),
+    genres: genres.map((name) => ({ id: GENRES[name], name })),
+    belongs_to_collection: collection ? { id: collectionId(collection), name: collection } : null,
+    ...Object.fromEntries(wanted.map((part) => [part, parts[part]])),
+  };
 }
 
-/** Copies of a film share its number. */
-function collect(library: readonly { tmdbId: string; title: string; year: number }[]): Map<string, Facts> {
-  const titles = new Map<string, Facts>();
-  for (const { tmdbId, title, year } of library) {
-    if (titles.has(tmdbId)) continue;
-    const order = titles.size;
-    const plain = title.replace(/ \(\d+\)$/, '');
-    titles.set(tmdbId, {
-      id: tmdbId,
-      title: plain,
-      year,
-      order,
-      genres: FILM_GENRES[order % FILM_GENRES.length]!,
-    });
-  }
-  return titles;
+/** Those that share most with a title. */
+function related(title: Title, isFilm: boolean): Title[] {
+  const likeness = (other: Title) =>
+    other.genres.filter((genre) => title.genres.includes(genre)).length * 2 +
+    other.keywords.filter((word) => title.keywords.includes(word)).length * 3 +
+    (title.collection && other.collection === title.collection ? 5 : 0) +
+    chance(title.name, other.name);
+  return (isFilm ? FILM_TITLES : SERIES_TITLES)
+    .filter((other) => other !== title)
+    .sort((a, b) => likeness(b) - likeness(a))
+    .slice(0, 20);
+}
+
+function video(title: Title) {
+  return {
+    key: trailerKey(title),
+    site: 'YouTube',
+    type: 'Trailer',
+    official: true,
+    name: 'Official Trailer',
+  };
+}
+
+function credit({ id, name, isDirector }: Person) {
+  return {
+    ...{ id, name, profile_path: `/face-${id}.svg` },
+    known_for_department: isDirector ? 'Directing' : 'Acting',
+  };
+}
+
+function personDetails(person: Person) {
+  const { biography, birthday, place } = person;
+  return { ...credit(person), biography, birthday, place_of_birth: place };
+}
+
+function filmography(person: Person) {
+  const works = [
+    ...FILM_TITLES.map((title) => ({ title, isFilm: true })),
+    ...SERIES_TITLES.map((title) => ({ title, isFilm: false })),
+  ].filter(({ title }) => peopleOf(title).includes(person));
+  const rows = works.map(({ title, isFilm }) => summary(title, isFilm));
+  return person.isDirector
+    ? { cast: [], crew: rows.map((row) => ({ ...row, job: 'Director' })) }
+    : { cast: rows, crew: [] };
+}
+
+function nameIn(language: string, title: Title | undefined): string {
+  if (language === 'original') return title?.originalName ?? '';
+  return (language === 'de-DE' && title?.germanName) || '';
+}
+
+function genreIds({ genres }: Title): (number | undefined)[] {
+  return genres.map((name) => GENRES[name]);
+}
+
+function collectionId(name: string): number {
+  return name ? 901 + COLLECTIONS.indexOf(name) : 0;
 }
 
 function json(value: unknown): Reply {

@@ -50,7 +50,7 @@ const ROUTES: Route[] = [
     (_, id = '') =>
       drawn(
         [...FILMS, ...SERIES].find((one) => one.id === id),
-        ({ title }) => poster(title),
+        ({ about }) => poster(about.name),
       ),
   ],
   [/^\/hls\/(\d+)\/(hd|sd|text-en|text-de)\.m3u8$/, hlsPlaylist],

@@ -1,16 +1,9 @@
 /** The account interface (player_api.php): loosely typed JSON, as such servers send it. */
 
 import { schedule } from './guide.ts';
-import {
-  type Category,
-  FILM_CATEGORIES,
-  FILM_SECONDS,
-  FILMS,
-  SERIES,
-  SERIES_CATEGORIES,
-  type Series,
-} from './library.ts';
+import { type Category, FILM_CATEGORIES, FILM_SECONDS, FILMS, SERIES, SERIES_CATEGORIES } from './library.ts';
 import { findStation, STATIONS } from './line-up.ts';
+import { chance, peopleOf, type Title, trailerKey } from './titles.ts';
 
 export interface Account {
   username: string;
@@ -50,7 +43,8 @@ export function accountAnswer(
   now: number,
 ): unknown {
   const category = query.get('category_id');
-  const inCategory = ({ categoryId }: { categoryId: string }) => !category || categoryId === category;
+  const inCategory = ({ categoryIds }: { categoryIds: readonly string[] }) =>
+    !category || categoryIds.includes(category);
   switch (query.get('action')) {
     case null:
     case '':
@@ -70,10 +64,10 @@ export function accountAnswer(
         stream_type: 'movie',
         stream_id: Number(film.id),
         stream_icon: `${origin}/poster/${film.id}.svg`,
-        rating: film.rating,
+        rating: String(film.about.rating),
         ...tmdbField(film.tmdbId),
-        added: String(Math.floor(now / 1000) - index * 86_400),
-        category_id: film.categoryId,
+        added: addedAt(film.about, now),
+        ...categoryFields(film.categoryIds),
         container_extension: film.container,
         direct_source: '',
       }));
@@ -87,9 +81,11 @@ export function accountAnswer(
         name: series.title,
         series_id: Number(series.id),
         cover: `${origin}/poster/${series.id}.svg`,
-        ...aboutSeries(series),
+        ...aboutTitle(series.about),
+        releaseDate: series.about.date,
+        last_modified: addedAt(series.about, now),
         ...tmdbField(series.tmdbId),
-        category_id: series.categoryId,
+        ...categoryFields(series.categoryIds),
       }));
     case 'get_series_info':
       return seriesInfo(origin, query.get('series_id') ?? '');
@@ -158,9 +154,31 @@ function archiveTable(id: string, now: number): unknown {
   };
 }
 
-/** Every fifth title comes without its number, as with real providers. */
 function tmdbField(tmdbId: string): { tmdb?: string } {
-  return Number(tmdbId) % 5 === 0 ? {} : { tmdb: tmdbId };
+  return tmdbId ? { tmdb: tmdbId } : {};
+}
+
+function categoryFields(ids: readonly string[]) {
+  return { category_id: ids[0], category_ids: ids.map(Number) };
+}
+
+/** New titles come soon after their release, older ones whenever the provider gets them. */
+function addedAt({ date, name }: Title, now: number): string {
+  const age = Math.min(now - Date.parse(date), (20 + chance('added', name) * 600) * DAY);
+  return String(Math.floor((now - age) / 1000));
+}
+
+/** What films and series are described with alike. */
+function aboutTitle(title: Title) {
+  const [director, ...cast] = peopleOf(title).map(({ name }) => name);
+  return {
+    plot: title.plot,
+    cast: cast.join(', '),
+    director,
+    genre: title.genres.join(', '),
+    rating: String(title.rating),
+    youtube_trailer: trailerKey(title),
+  };
 }
 
 function filmInfo(origin: string, id: string): unknown {
@@ -169,15 +187,11 @@ function filmInfo(origin: string, id: string): unknown {
   return {
     info: {
       name: film.title,
-      plot: 'A letter arrives forty years late, and a small town on the coast has to remember what it chose to forget.',
-      cast: 'Mara Lindqvist, Tomas Achterberg, Ines Valdoro',
-      director: 'Hanna Okonedo-Reyes',
-      genre: 'Drama',
-      releasedate: `${film.year}-09-14`,
+      ...aboutTitle(film.about),
+      releasedate: film.about.date,
       duration_secs: FILM_SECONDS,
       duration: '00:06:00',
       movie_image: `${origin}/poster/${film.id}.svg`,
-      rating: film.rating,
       tmdb_id: film.tmdbId,
       subtitles: [
         { id: '1', title: 'English', language: 'en', url: `${origin}/subtitles/english.srt` },
@@ -188,20 +202,9 @@ function filmInfo(origin: string, id: string): unknown {
     movie_data: {
       stream_id: Number(film.id),
       name: film.title,
-      category_id: film.categoryId,
+      category_id: film.categoryIds[0],
       container_extension: film.container,
     },
-  };
-}
-
-function aboutSeries({ year }: Series) {
-  return {
-    plot: 'One street, six doors, and neighbours who know more than they say.',
-    cast: 'Ines Valdoro, Piet Zonneveld',
-    director: 'Hanna Okonedo-Reyes',
-    genre: 'Drama, Comedy',
-    releaseDate: `${year}-03-02`,
-    rating: '7.8',
   };
 }
 
@@ -212,7 +215,7 @@ function seriesInfo(origin: string, id: string): unknown {
   const rows = (wanted: number) =>
     series.episodes
       .filter(({ season }) => season === wanted)
-      .map(({ id: episodeId, number, title, season }) => ({
+      .map(({ id: episodeId, number, title, season, plot }) => ({
         id: episodeId,
         episode_num: number,
         title,
@@ -221,16 +224,19 @@ function seriesInfo(origin: string, id: string): unknown {
         info: {
           duration_secs: FILM_SECONDS,
           duration: '00:06:00',
-          plot: `In episode ${number} somebody leaves the gate open.`,
+          plot,
           movie_image: `${origin}/poster/${series.id}.svg`,
           video: { codec_name: 'h264', width: 640, height: 360 },
         },
       }));
   return {
-    seasons: seasons.map((season) => ({ season_number: season, name: `Season ${season}` })),
+    seasons: seasons.map((season) => ({
+      season_number: season,
+      name: season === 0 ? 'Specials' : `Season ${season}`,
+    })),
     info: {
-      ...{ name: series.title, cover: `${origin}/poster/${series.id}.svg`, tmdb: series.tmdbId },
-      ...aboutSeries(series),
+      ...{ name: series.title, cover: `${origin}/poster/${series.id}.svg` },
+      ...{ ...aboutTitle(series.about), ...tmdbField(series.tmdbId), releaseDate: series.about.date },
     },
     episodes: Object.fromEntries(seasons.map((season) => [String(season), rows(season)])),
   };
