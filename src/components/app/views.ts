@@ -141,6 +141,7 @@ function catalog(app: App, kind: CatalogKind): ViewEntry<CatalogView> {
       const account = activeXtreamAccount();
       if (account) watchOpening(view.open(account), `${name} open failed`, kind);
     },
+    onHidden: () => view.onHidden(),
     onAccountChanged: (account) =>
       watchOpening(view.open(account), `${name} reopen failed`, `${kind}_reopen`),
   };

@@ -121,15 +121,12 @@ export interface HomePart {
   openGenreHome(account: PlaylistSource, signal: AbortSignal): Promise<boolean>;
   /** Draws the home from what is known; for changed lists of the viewer. */
   showGenreHome(): void;
-  refreshHome(account: PlaylistSource, signal: AbortSignal): Promise<void>;
   /** Back from a title's page or the categories; false when there is no home. */
   returnToGenres(): boolean;
   /** Before another mode draws: the home keeps its rows, places and focus. */
   parkHome(): void;
-  /** Another account: nothing of the one before it stays. */
-  keepOnlyFor(accountId: string): void;
-  /** The viewer likes other titles now. */
-  forgetPersonalRows(): void;
+  /** Forgets the home of another account, and one with titles that the viewer may no longer see. False when it did. */
+  keepOnlyFor(accountId: string): boolean;
   /** A title has other copies now; the home's own object takes them. */
   updateHomeVersions(groupKey: string, versions: TitleGroup['versions']): void;
   /** Titles that the film database recommends to who likes a title, by number. Kept as long as the view. */

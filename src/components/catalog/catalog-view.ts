@@ -5,6 +5,7 @@
 
 import { catalogIndexRefreshNeed } from '../../services/catalog/catalog-index';
 import type { TitleGroup } from '../../services/catalog/title-group';
+import { visibilityKey } from '../../services/catalog/visible-index';
 import { createLogger } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
@@ -51,6 +52,8 @@ export class CatalogView implements AppView, CatalogHost {
   private requestController: AbortController | null = null;
   /** The account whose home or categories were opened; a title's page can be another's. */
   private landedFor = '';
+  /** What the viewer could see when the view left the screen. */
+  private leftVisibility = '';
 
   constructor(
     readonly container: HTMLElement,
@@ -89,8 +92,11 @@ export class CatalogView implements AppView, CatalogHost {
     this.deepLinkBack = null;
     this.detailFromBrowse = false;
     this.landedFor = account.id;
-    this.mode = 'browse';
     this.home.keepOnlyFor(account.id);
+    this.home.parkHome();
+    if (this.mode === 'detail') this.forgetPage();
+    this.mode = 'browse';
+    this.home.goToTop();
     this.browse.restart();
     this.browse.renderLoading();
     void this.announceFirstLoad(account, signal);
@@ -108,8 +114,9 @@ export class CatalogView implements AppView, CatalogHost {
   /** Opens a title's page straight away, from the search or from the other kind's view. */
   async openGroupItem(account: PlaylistSource, group: TitleGroup, onBack: () => void): Promise<void> {
     this.beginRequests(account);
-    this.home.keepOnlyFor(account.id);
+    if (!this.home.keepOnlyFor(account.id)) this.landedFor = '';
     this.deepLinkBack = onBack;
+    this.detailFromBrowse = false;
     await this.versions.openGroup(group);
   }
 
@@ -117,14 +124,24 @@ export class CatalogView implements AppView, CatalogHost {
     this.endRequests();
   }
 
+  /** Another view takes its place. */
+  onHidden(): void {
+    this.leftVisibility = this.visibility;
+  }
+
   resumeSession(): void {
-    if (!this.account || this.requestController) return;
-    if (this.browse.isLoading) {
+    if (!this.account) return;
+    if (this.visibility !== this.leftVisibility || (this.browse.isLoading && !this.requestController)) {
       void this.open(this.account);
       return;
     }
+    if (this.requestController) return;
     this.requestController = new AbortController();
     if (this.mode === 'detail') this.page.resume();
+  }
+
+  private get visibility(): string {
+    return this.account ? visibilityKey(this.account.id, this.kind.catalogKind) : '';
   }
 
   /** Back from the player: what was watched has another place to go on. */
@@ -204,10 +221,15 @@ export class CatalogView implements AppView, CatalogHost {
     if (this.extras.closePerson()) return;
     const { deepLinkBack } = this;
     this.deepLinkBack = null;
-    this.page.clearDetail();
+    this.forgetPage();
     if (deepLinkBack) deepLinkBack();
     else if (this.detailFromBrowse || !this.home.returnToGenres()) this.browse.renderBrowse();
     this.detailFromBrowse = false;
+  }
+
+  private forgetPage(): void {
+    this.page.clearDetail();
+    this.currentGroup = null;
   }
 
   private onSelect(): void {
@@ -236,7 +258,7 @@ export class CatalogView implements AppView, CatalogHost {
       this.extras.closePerson();
       this.deepLinkBack = null;
       this.detailFromBrowse = false;
-      this.page.clearDetail();
+      this.forgetPage();
       if (!this.home.returnToGenres()) {
         this.browse.renderBrowse();
         return;

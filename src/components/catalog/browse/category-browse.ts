@@ -17,9 +17,10 @@ export class CategoryBrowse implements BrowsePart {
   restart(): void {}
   renderLoading(): void {}
   async load(_account: PlaylistSource, _signal: AbortSignal): Promise<void> {
-    this.renderBrowse();
+    if (this.host.mode === 'browse') this.renderBrowse();
   }
   renderBrowse(): void {
+    this.host.mode = 'browse';
     const { kind, container } = this.host;
     const glyph = kind.catalogKind === 'movies' ? PLAY_OUTLINE_ICON : GRID_ICON;
     morph(container, quietPage(glyph, translate(kind.texts.kicker), translate(kind.texts.empty)));

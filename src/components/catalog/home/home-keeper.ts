@@ -1,39 +1,186 @@
-/** Where the home of films or series comes from, and what keeps it current. */
+/** The home of a films or series view: shows its rows, puts them aside for other pages, and answers its buttons. */
 
+import { translate } from '../../../i18n/translate';
+import { onCatalogIndexBuilt } from '../../../services/catalog/catalog-index';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
-import type { TitleGroup } from '../../../services/catalog/title-group';
+import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
-import type { CatalogHost, HomePart, Overlay } from '../catalog-host';
+import { StorageService } from '../../../services/storage/storage-service';
+import { ChecklistPicker } from '../../toolkit/checklist-picker';
+import type { KeyAction } from '../../toolkit/key-action';
+import type { CatalogHost, HomePart } from '../catalog-host';
+import { GenreHome } from './genre-home';
+import { afterNextFrame, HomeBuild } from './home-build';
+import { languageChecklist, languageChoiceLabel } from './home-filters';
 
 export class HomeKeeper implements HomePart {
-  readonly overlay: Overlay = { visible: false, handleAction: () => false };
-  readonly genreCatalog: GenreCatalog | null = null;
-  readonly categories = [];
+  readonly overlay = new ChecklistPicker();
   readonly titleRecommendations = new Map<string, readonly string[]>();
+  private build: HomeBuild | null = null;
+  private screen: GenreHome | null = null;
+  /** The home's element while another page has the place. */
+  private parked: Element | null = null;
+  /** What shows was made before something changed that it depends on. */
+  private isStale = false;
 
-  constructor(readonly host: CatalogHost) {}
+  constructor(private readonly host: CatalogHost) {
+    onCatalogIndexBuilt((accountId, kind) => {
+      const { build } = this;
+      const isOurs = build?.account.id === accountId && kind === host.kind.catalogKind;
+      if (isOurs && build.rows && host.requestSignal) void build.refresh(host.requestSignal);
+    });
+  }
+
+  get genreCatalog(): GenreCatalog | null {
+    return this.build?.rows?.catalog ?? null;
+  }
+
+  get categories() {
+    return this.build?.library.categories ?? [];
+  }
 
   getIndexEntries() {
-    return [];
+    return this.build?.library.entries ?? [];
   }
-  groupForVersion(_id: string): TitleGroup | null {
-    return null;
+
+  groupForVersion(id: string): TitleGroup | null {
+    const { genreCatalog } = this;
+    return (genreCatalog && titlesByVersionId(genreCatalog.groups).get(id)) ?? null;
   }
-  async openGenreHome(_account: PlaylistSource, _signal: AbortSignal): Promise<boolean> {
+
+  // Opening
+
+  async openGenreHome(account: PlaylistSource, signal: AbortSignal): Promise<boolean> {
+    if (StorageService.getCatalogHomeMode() === 'categories') return false;
+    if (!this.build) {
+      this.build = new HomeBuild(account, this.host.kind, this.titleRecommendations, {
+        onRows: (isQuiet) => {
+          if (!isQuiet || this.host.mode === 'genres') this.showGenreHome();
+        },
+      });
+    }
+    this.build.account = account;
+    return this.build.open(signal);
+  }
+
+  keepOnlyFor(accountId: string): boolean {
+    if (this.build?.account.id === accountId && this.build.isAllowed) return true;
+    this.build?.close();
+    this.build = null;
+    this.parked = null;
     return false;
   }
-  showGenreHome(): void {}
-  async refreshHome(_account: PlaylistSource, _signal: AbortSignal): Promise<void> {}
+
+  // Showing
+
+  showGenreHome(keepsPersonalRows = false): void {
+    const rows = this.build?.rows;
+    if (!rows) return;
+    this.isStale = false;
+    this.screen ??= this.createScreen();
+    const { catalog, notice } = rows.arrange(keepsPersonalRows);
+    this.unpark();
+    this.host.mode = 'genres';
+    this.host.detailFromBrowse = false;
+    this.screen.setCatalog(catalog, notice);
+  }
+
   returnToGenres(): boolean {
-    return false;
+    const { build, host } = this;
+    if (!build?.rows?.catalog.rows.length) return false;
+    if (this.unpark()) {
+      host.mode = 'genres';
+      this.isStale = true;
+      // The viewer sees the home as it was at once; what was watched meanwhile follows.
+      afterNextFrame(() => {
+        if (this.isStale && host.mode === 'genres') this.showGenreHome();
+      });
+    } else {
+      this.showGenreHome();
+    }
+    if (host.requestSignal && !build.isCurrent) void build.build(host.requestSignal, performance.now(), true);
+    return true;
   }
-  parkHome(): void {}
-  keepOnlyFor(_accountId: string): void {}
-  forgetPersonalRows(): void {}
-  updateHomeVersions(_groupKey: string, _versions: TitleGroup['versions']): void {}
-  handleAction(): boolean {
-    return false;
+
+  parkHome(): void {
+    if (this.host.mode !== 'genres' || !this.build || this.parked) return;
+    this.parked = this.host.container.querySelector(':scope > .genre-home');
+    this.parked?.remove();
   }
-  goToTop(): void {}
-  resumeFocusRing(): void {}
+
+  private unpark(): boolean {
+    if (!this.parked) return false;
+    this.host.container.replaceChildren(this.parked);
+    this.parked = null;
+    return true;
+  }
+
+  private createScreen(): GenreHome {
+    const { host } = this;
+    const { handlers, kind, saved, versions } = host;
+    const isFilms = kind.catalogKind === 'movies';
+    return new GenreHome(host.container, {
+      isShown: () => host.mode === 'genres',
+      tabBarFocused: () => handlers.tabBarFocused(),
+      onRevealTabBar: () => handlers.onRevealTabBar(),
+      onBack: () => handlers.onBack(),
+      fourKActive: () => StorageService.getCatalogResolutionFilter() !== 'all',
+      fourKLabel: () => translate(isFilms ? 'genre.onlyFourKMovies' : 'genre.onlyFourKSeries'),
+      onToggleFourK: () => this.toggleFourK(),
+      languagesActive: () => languageChoiceLabel(StorageService.getCatalogLanguages()),
+      onOpenLanguages: () => this.openLanguagePicker(),
+      onBrowseCategories: () => {
+        this.parkHome();
+        host.browse.renderBrowse();
+      },
+      onOpenTitle: (title) => void versions.openGroup(title),
+      onResume: (point, title) => saved.confirmResumeChoice(point, title),
+      watchlistTitles: () => saved.watchlistTitles(),
+      watchlistIds: () => saved.watchlistIds(),
+      onToggleWatchlist: (title) => saved.toggleGroupWatchlist(title),
+      isInputBlocked: () => saved.overlay.visible,
+      resolutionFor: (title) => {
+        const best = versions.bestVersion(title);
+        return best && host.account ? kind.resolutionForItem(kind.itemFromIndex(host.account.id, best)) : '';
+      },
+    });
+  }
+
+  // What the viewer changes
+
+  private toggleFourK(): void {
+    const isOn = StorageService.getCatalogResolutionFilter() !== 'all';
+    StorageService.setCatalogResolutionFilter(isOn ? 'all' : '4k');
+    this.showGenreHome(true);
+    this.build?.saveSoon();
+  }
+
+  private openLanguagePicker(): void {
+    if (!this.genreCatalog) return;
+    const choice = StorageService.getCatalogLanguages();
+    this.overlay.show(
+      languageChecklist(this.genreCatalog.groups, choice, (next) => {
+        StorageService.setCatalogLanguages(next);
+        this.showGenreHome(true);
+      }),
+    );
+  }
+
+  updateHomeVersions(titleKey: string, versions: TitleGroup['versions']): void {
+    this.build?.rows?.updateVersions(titleKey, versions);
+  }
+
+  // Keys
+
+  handleAction(action: KeyAction): boolean {
+    return this.screen?.handleAction(action) ?? false;
+  }
+
+  goToTop(): void {
+    this.screen?.goToTop();
+  }
+
+  resumeFocusRing(): void {
+    this.screen?.resumeFocusRing();
+  }
 }

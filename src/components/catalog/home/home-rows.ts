@@ -1,0 +1,251 @@
+/** The rows of one catalogue as the viewer gets them: in order, narrowed by the filters, with rows of their own. */
+
+import { CONFIG } from '../../../config/config';
+import { currentLocale, translate } from '../../../i18n/translate';
+import type { CatalogCategory } from '../../../services/catalog/catalog-index';
+import { type CatalogRow, type GenreCatalog, ROWS } from '../../../services/catalog/rows/catalog-row';
+import { pickCollectionRows } from '../../../services/catalog/rows/collections';
+import {
+  becauseYouWatchedRows,
+  continueWatchingRow,
+  personalRowsKey,
+  pickedForYouRow,
+} from '../../../services/catalog/rows/personal-rows';
+import type { TitleGroup } from '../../../services/catalog/title-group';
+import {
+  type FactsOfCopy,
+  filterRails,
+  fourKTitleVersions,
+  type KeptVersions,
+  narrowedGroupMapper,
+  narrowGroupVersions,
+} from '../../../services/catalog/version-filters';
+import { parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
+import { localizedLanguageName } from '../../../services/languages/language-names';
+import { viewerLanguages } from '../../../services/languages/viewer-languages';
+import { readVersionFacts } from '../../../services/media/version-facts';
+import { Memo } from '../../../services/memo';
+import type { CatalogLanguageFilter } from '../../../services/storage/settings/catalog-settings';
+import { StorageService } from '../../../services/storage/storage-service';
+import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
+import type { TitleKind } from '../catalog-host';
+import { showsLanguage } from './home-filters';
+import type { ViewerTaste } from './viewer-taste';
+
+const { TMDB } = CONFIG;
+const MAX_LANGUAGE_ROWS = 2;
+const MIN_LANGUAGE_TITLES = 10;
+const DAY_MS = 86_400_000;
+
+interface KeptTitles {
+  has(titleKey: string): boolean;
+}
+
+/** A filter: which titles stay, and with which of their copies. */
+interface Narrowing {
+  kept: KeptTitles;
+  narrow(title: TitleGroup): TitleGroup;
+}
+
+export class HomeRows {
+  private fourK: (Narrowing & { copies: KeptVersions }) | null = null;
+  private personal: readonly CatalogRow[] | null = null;
+  private readonly historyMemo = new Memo<CatalogRow[]>();
+  private readonly languageMemo = new Memo<CatalogRow[]>();
+  private readonly collectionMemo = new Memo<CatalogRow[]>();
+  private readonly narrowingMemo = new Memo<Narrowing | null>();
+  private readonly genreRowsMemo = new Memo<readonly CatalogRow[]>();
+  private readonly personalRowsMemo = new Memo<readonly CatalogRow[]>();
+  private readonly titlesMemo = new Memo<readonly TitleGroup[]>();
+
+  constructor(
+    readonly catalog: GenreCatalog,
+    private readonly accountId: string,
+    private readonly kind: TitleKind,
+    private readonly categories: readonly CatalogCategory[],
+    private readonly taste: ViewerTaste,
+  ) {}
+
+  /**
+   * What the screen shows, and what it says where a filter leaves nothing.
+   * @param keepsPersonalRows for a change of filters: the viewer finds the same rows again
+   */
+  arrange(keepsPersonalRows: boolean): { catalog: GenreCatalog; notice: string } {
+    const { catalog } = this;
+    const narrowing = this.currentNarrowing();
+    const languages = viewerLanguages();
+    const rows = this.genreRowsMemo.get([narrowing, languages.join()], () =>
+      narrowed(catalog.rows, narrowing).map((row) => languagesFirst(row, languages)),
+    );
+    const personal = this.personalRows(keepsPersonalRows);
+    const begun = this.continueWatching();
+    const ordered = [
+      ...rows.filter(({ id }) => id === ROWS.popularNow),
+      ...(begun ? [begun] : []),
+      ...this.personalRowsMemo.get([narrowing, personal], () => narrowed(personal, narrowing)),
+      ...rows.filter(({ id }) => id !== ROWS.popularNow),
+    ];
+    const isEmpty = narrowing !== null && ordered.every((row) => row === begun);
+    const groups = this.titlesMemo.get([narrowing], () =>
+      narrowing
+        ? catalog.groups.filter(({ key }) => narrowing.kept.has(key)).map(narrowing.narrow)
+        : catalog.groups,
+    );
+    return {
+      catalog: { ...catalog, rows: ordered, groups },
+      notice: isEmpty ? translate('genre.noFourK') : '',
+    };
+  }
+
+  /** As the next start shows it first: narrowed to 4K, but not by languages, which are cheap to tell. */
+  forSnapshot(): { catalog: GenreCatalog; personalRows: readonly CatalogRow[] } {
+    const { catalog } = this;
+    const narrowing = this.fourKNarrowing();
+    return {
+      catalog: { ...catalog, rows: narrowed(catalog.rows, narrowing) },
+      personalRows: narrowed(this.personalRows(true), narrowing),
+    };
+  }
+
+  /** So that the 4K filter answers at once, however many titles there are. */
+  async prepareFourK(): Promise<void> {
+    if (this.fourK) return;
+    const { catalog, categories, factsOf } = this;
+    const steps = narrowGroupVersions(catalog.groups, categories, factsOf);
+    this.useFourK(await runGeneratorAsync(steps, createInputYield()));
+  }
+
+  /** The title has other copies now. */
+  updateVersions(titleKey: string, versions: TitleGroup['versions']): void {
+    const title = this.catalog.groups.find(({ key }) => key === titleKey);
+    if (!title) return;
+    title.versions = versions;
+    this.fourK = null;
+  }
+
+  // Filters
+
+  private currentNarrowing(): Narrowing | null {
+    const { snapshot, groups } = this.catalog;
+    const isStoredSo = snapshot?.filter === StorageService.getCatalogResolutionFilter();
+    const fourK = isStoredSo ? null : this.fourKNarrowing();
+    const choice = StorageService.getCatalogLanguages();
+    return this.narrowingMemo.get([fourK, JSON.stringify(choice)], () => {
+      if (!choice) return fourK;
+      const shown = keysInLanguages(groups, choice);
+      if (!fourK) return { kept: shown, narrow: (title) => title };
+      return { kept: { has: (key) => shown.has(key) && fourK.kept.has(key) }, narrow: fourK.narrow };
+    });
+  }
+
+  private fourKNarrowing(): Narrowing | null {
+    if (StorageService.getCatalogResolutionFilter() === 'all') return null;
+    const { catalog, categories, factsOf } = this;
+    return this.fourK ?? this.useFourK(fourKTitleVersions(catalog.groups, categories, factsOf));
+  }
+
+  private useFourK(copies: KeptVersions): Narrowing {
+    this.fourK = { copies, kept: copies, narrow: narrowedGroupMapper(copies) };
+    return this.fourK;
+  }
+
+  private readonly factsOf: FactsOfCopy = ({ id }) =>
+    readVersionFacts(this.accountId, this.kind.resumeKind, id);
+
+  // The viewer's own rows
+
+  private continueWatching(): CatalogRow | null {
+    const { accountId, kind, catalog } = this;
+    const points = StorageService.getResumeList(accountId).filter((point) => point.kind === kind.resumeKind);
+    const isLockHiding = parentalLockAffectsIndex(accountId, kind.catalogKind);
+    return continueWatchingRow(points, catalog.groups, isLockHiding);
+  }
+
+  private personalRows(keepsThem: boolean): readonly CatalogRow[] {
+    const { catalog } = this;
+    if (!keepsThem || !this.personal) {
+      this.personal = catalog.snapshot?.personalRows ?? [
+        ...this.historyRows(),
+        ...this.languageRows(),
+        ...this.collectionRows(),
+      ];
+    }
+    return this.personal;
+  }
+
+  private historyRows(): CatalogRow[] {
+    const { taste, catalog } = this;
+    const { groups } = catalog;
+    const history = StorageService.getWatchHistory(this.accountId, catalog.kind);
+    const shapedBy = taste.shapingTitles(history, groups);
+    const { context } = taste;
+    const hasOpinions = Object.keys(context.opinions).length > 0;
+    if (history.length === 0 && !hasOpinions && context.otherKind.length === 0) return [];
+    return this.historyMemo.get([personalRowsKey(history, context, shapedBy)], () => {
+      const picked = pickedForYouRow(history, groups, context);
+      const pickedKeys = new Set(picked?.titles.map(({ key }) => key));
+      return [...(picked ? [picked] : []), ...becauseYouWatchedRows(history, groups, pickedKeys, context)];
+    });
+  }
+
+  /** What was first made in the viewer's languages. English needs no row: the others are full of it. */
+  private languageRows(): CatalogRow[] {
+    const { groups, kind } = this.catalog;
+    const locale = currentLocale();
+    const languages = viewerLanguages().filter((language) => language !== 'en');
+    return this.languageMemo.get([locale, languages.join()], () =>
+      languages
+        .slice(0, MAX_LANGUAGE_ROWS)
+        .map((language) => ({ language, titles: popularIn(groups, language) }))
+        .filter(({ titles }) => titles.length >= MIN_LANGUAGE_TITLES)
+        .map(({ language, titles }, place) => ({
+          id: ROWS.language - place,
+          name: translate(kind === 'movies' ? 'genre.languageMovies' : 'genre.languageSeries', {
+            language: localizedLanguageName(language, locale),
+          }),
+          titles,
+          titleLimit: TMDB.ROW_TITLE_CAP,
+        })),
+    );
+  }
+
+  private collectionRows(): CatalogRow[] {
+    const { groups, kind } = this.catalog;
+    const history = StorageService.getWatchHistory(this.accountId, kind);
+    const day = Math.floor(Date.now() / DAY_MS);
+    const watched = history.map(({ itemId }) => itemId).join();
+    return this.collectionMemo.get([day, watched], () =>
+      pickCollectionRows(groups, history, day).map(({ name, titles }, place) => ({
+        ...{ id: ROWS.collection - place, name, titles, titleLimit: TMDB.ROW_TITLE_CAP },
+      })),
+    );
+  }
+}
+
+function narrowed(rows: readonly CatalogRow[], narrowing: Narrowing | null): readonly CatalogRow[] {
+  return narrowing ? filterRails(rows, narrowing.kept, narrowing.narrow) : rows;
+}
+
+function keysInLanguages(titles: readonly TitleGroup[], choice: CatalogLanguageFilter): ReadonlySet<string> {
+  return new Set(
+    titles.filter(({ originalLanguage }) => showsLanguage(choice, originalLanguage)).map(({ key }) => key),
+  );
+}
+
+/** New titles in a language that the viewer understands come before the others. */
+export function languagesFirst(row: CatalogRow, languages: readonly string[]): CatalogRow {
+  if (row.id !== ROWS.newReleases && row.id !== ROWS.recentlyAdded) return row;
+  const isUnderstood = ({ originalLanguage }: TitleGroup) => languages.includes(originalLanguage);
+  const first = row.titles.filter(isUnderstood);
+  if (first.length === 0 || first.length === row.titles.length) return row;
+  return { ...row, titles: [...first, ...row.titles.filter((title) => !isUnderstood(title))] };
+}
+
+function popularIn(titles: readonly TitleGroup[], language: string): TitleGroup[] {
+  return titles
+    .filter(
+      ({ originalLanguage, unreleased, tmdbId, canonicalName }) =>
+        originalLanguage === language && !unreleased && (!tmdbId || canonicalName !== ''),
+    )
+    .sort((a, b) => b.popularity - a.popularity);
+}
