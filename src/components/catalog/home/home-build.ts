@@ -57,8 +57,8 @@ export interface HomeBuildHandlers {
 export class HomeBuild {
   rows: HomeRows | null = null;
   library: Library = { entries: [], categories: [], visibility: '' };
-  /** What the viewer could see when the rows were made. */
-  private rowsVisibility = '';
+  /** What the viewer could see when the rows were made, and the language of their names. */
+  private madeFor = { visibility: '', locale: '' };
   private building: Promise<boolean> | null = null;
   private refreshing: { library: Library; signal: AbortSignal; done: Promise<void> } | null = null;
   private isResolvingBegun = false;
@@ -84,7 +84,8 @@ export class HomeBuild {
 
   /** There is nothing in it that the viewer may no longer see. */
   get isAllowed(): boolean {
-    return !this.rows || this.rowsVisibility === this.visibilityNow;
+    const { visibility, locale } = this.madeFor;
+    return !this.rows || (visibility === this.visibilityNow && locale === currentLocale());
   }
 
   /** The rows are all that the viewer may see now, and not only those of the last start. */
@@ -156,9 +157,8 @@ export class HomeBuild {
     this.snapshotTimer = window.setTimeout(() => this.save(), SNAPSHOT_DELAY_MS);
   }
 
-  /** The rows' names are in the viewer's language. */
   private get visibilityNow(): string {
-    return `${currentLocale()} ${visibilityKey(this.account.id, this.kind.catalogKind)}`;
+    return visibilityKey(this.account.id, this.kind.catalogKind);
   }
 
   /** Null when there is nothing that may be shown now. */
@@ -229,7 +229,7 @@ export class HomeBuild {
 
   private setCatalog(catalog: GenreCatalog, visibility: string): HomeRows {
     this.rows = new HomeRows(catalog, this.account.id, this.kind, this.library.categories, this.taste);
-    this.rowsVisibility = visibility;
+    this.madeFor = { visibility, locale: currentLocale() };
     return this.rows;
   }
 
@@ -351,7 +351,7 @@ export class HomeBuild {
     const facts = tmdbResolver(this.kind.catalogKind, { cacheOnly: true });
     const catalog = await buildGenreCatalog(entries, this.kind.catalogKind, facts, categories);
     if (signal.aborted || this.rows !== rows) return;
-    await this.show(this.setCatalog(catalog, this.rowsVisibility), signal);
+    await this.show(this.setCatalog(catalog, this.madeFor.visibility), signal);
   }
 
   /** What the viewer is in the middle of comes first. */
@@ -388,6 +388,7 @@ export class HomeBuild {
       resumePoints: this.resumePoints,
       building: !this.isComplete && resolvedCount < KNOWN_SHARE * groups.length,
       filter: StorageService.getCatalogResolutionFilter(),
+      visibility: this.madeFor.visibility,
     });
   }
 
