@@ -23,6 +23,19 @@ export function asText(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
+/** Numbers and flags as texts, for servers that mix them; empty for anything else. */
+export function plainText(value: unknown): string {
+  switch (typeof value) {
+    case 'string':
+      return value;
+    case 'number':
+    case 'boolean':
+      return String(value);
+    default:
+      return '';
+  }
+}
+
 export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }

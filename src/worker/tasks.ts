@@ -3,6 +3,7 @@
  * is given, what it tells on its way, and what it answers.
  */
 
+import { handleCatalogIndexTask } from './catalog-index';
 import {
   type ListIndexRequest,
   type ListQueryRequest,
@@ -28,6 +29,7 @@ export const WORKER_TASKS = {
   'm3u.load': runM3ULoad,
   'xmltv.load': loadXMLTVStream,
   'xmltv.unpack': readPackedGuide,
+  'catalog.index': handleCatalogIndexTask,
   'search.index': (request: SearchIndexRequest) => search.index(request),
   'search.query': (request: SearchQueryRequest) => search.query(request),
   'list-search.index': (request: ListIndexRequest) => lists.index(request),

@@ -1,15 +1,38 @@
-/** The catalogue of an account's films and series: every copy that the provider has. */
+/**
+ * Every copy that an account has of films and of series, kept over restarts. One that is out of date is served at once
+ * and read again behind it, in slices where the provider has many categories; readers of one index share one build.
+ */
 
+import { CONFIG } from '../../config/config';
+import type { CatalogIndexRequest, CatalogIndexResult } from '../../worker/catalog-index';
+import { readCatalogCache } from '../cache/category-caches';
+import { isRecord } from '../json-values';
+import { createLogger } from '../log/logger';
 import type { PlaylistSource } from '../sources/playlist-source';
+import { createInterner } from '../stations/station-versions';
 import { sourceCredentials } from '../streams/xtream-urls';
-import { createXtreamClient } from '../xtream/xtream-client';
+import { ageOf } from '../timing/age';
+import { runWorkerTask } from '../worker/app-worker';
+import type { CatalogCategory, CatalogIndexEntry, CatalogKind, IndexCategory } from './catalog-entry';
+import { isPartsHead, readParts, rewriteParts, writeParts } from './catalog-parts';
+import { categoryPrefs, forcedCategoryIds, hiddenCategoryIds, hiddenOverrideIds } from './category-prefs';
 import {
-  type CatalogCategory,
-  type CatalogIndexEntry,
-  type CatalogKind,
-  type IndexCategory,
-  titleKey,
-} from './catalog-entry';
+  categoriesToCarry,
+  INDEX_RULES_VERSION,
+  isCurrentIndexRules,
+  isIndexFresh,
+  isIndexLost,
+  mergeIndexCategories,
+  missingCategories,
+} from './index-freshness';
+import { indexRowDecoder, packIndexEntry } from './packed-index';
+import {
+  isStrictProvider,
+  providerRefusedRecently,
+  rememberReading,
+  wholeListingFailed,
+  wholeListingInterrupted,
+} from './provider-memory';
 import { forgetLockedIndexes } from './visible-index';
 
 export type { CatalogCategory, CatalogKind, IndexCategory };
@@ -34,16 +57,76 @@ export interface IndexOptions {
   signal?: AbortSignal;
   /** Builds it anew, however fresh it is. */
   force?: boolean;
+  /** Hears of the build that this call starts. */
   onProgress?: (progress: IndexProgress) => void;
 }
 
 /** "due" is worth building anew, "skip" was built a moment ago. */
 export type IndexRefreshNeed = 'missing' | 'due' | 'skip';
 
-type BuildListener = (accountId: string, kind: CatalogKind) => void;
+export class CatalogIndexCancelled extends Error {
+  override readonly name = 'CatalogIndexCancelled';
 
+  constructor() {
+    super('Catalog index load was cancelled');
+  }
+}
+
+type BuildOptions = Pick<IndexOptions, 'force' | 'onProgress'>;
+type BuildListener = (accountId: string, kind: CatalogKind) => void;
+type IndexHead = Omit<CatalogIndexRecord, 'entries'>;
+
+const REQUEST_TIMEOUT_MS = 30_000;
+const PART_ROWS = 10_000;
+const REWRITE_DELAY_MS = 10_000;
+
+const { XTREAM } = CONFIG;
+const log = createLogger('CatalogIndex');
+
+// All by `catalogIndexKey`.
 const memo = new Map<string, CatalogIndexRecord>();
+const inFlight = new Map<string, Promise<CatalogIndexRecord>>();
+/** When the last build began. One that stored nothing counts as a try, too. */
+const lastTries = new Map<string, number>();
+
 const listeners = new Set<BuildListener>();
+
+// Reading
+
+/**
+ * Without `force` what is known, if it can still be used. Fails when there is nothing and it can't be read, and with
+ * `CatalogIndexCancelled` when the signal has fired; the build goes on then, as others may wait for it.
+ */
+export async function getCatalogIndex(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  { signal, force, ...options }: IndexOptions = {},
+): Promise<CatalogIndexRecord> {
+  throwIfCancelled(signal);
+  if (!force) {
+    const known = await readKnown(source, kind);
+    throwIfCancelled(signal);
+    if (known && isCurrentIndexRules(known)) {
+      if (!isIndexFresh(known)) void refreshCatalogIndexInBackground(source, kind);
+      return known;
+    }
+  }
+  const key = catalogIndexKey(source.id, kind);
+  try {
+    return await (inFlight.get(key) ?? startBuild(source, kind, { ...options, ...(force && { force }) }));
+  } finally {
+    throwIfCancelled(signal);
+  }
+}
+
+/** Fails when the provider doesn't answer. */
+export function rebuildCatalogIndex(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  onProgress?: IndexOptions['onProgress'],
+): Promise<CatalogIndexRecord> {
+  return getCatalogIndex(source, kind, { force: true, ...(onProgress && { onProgress }) });
+}
 
 /** Calls back after every build that was stored; the answer ends that. */
 export function onCatalogIndexBuilt(listener: BuildListener): () => void {
@@ -51,67 +134,279 @@ export function onCatalogIndexBuilt(listener: BuildListener): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Fails when it can't be had. */
-export async function getCatalogIndex(
+export function clearCatalogIndexCaches(): void {
+  memo.clear();
+  lastTries.clear();
+  forgetLockedIndexes();
+}
+
+async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {
+  const startedAt = performance.now();
+  const key = catalogIndexKey(source.id, kind);
+  const known = memo.get(key) ?? (await readCatalogIndex(source.id, kind));
+  if (known) memo.set(key, known);
+  const isOld = known && !isCurrentIndexRules(known);
+  const state = !known ? 'missing' : isOld ? 'old_version' : isIndexFresh(known) ? 'fresh' : 'stale';
+  log.info(
+    'Catalog index cache read',
+    'event=catalog.index.cache',
+    ...[`kind=${kind}`, `elapsedMs=${Math.round(performance.now() - startedAt)}`],
+    ...[`entries=${known?.entries.length ?? 0}`, `source=${state}`],
+  );
+  if (isOld) {
+    log.info(
+      'Catalog index was built by an older allowlist; rebuilding',
+      'event=catalog.index.rules.stale',
+      ...[`kind=${kind}`, `was=${known.rulesVersion}`, `now=${INDEX_RULES_VERSION}`],
+    );
+  }
+  return known;
+}
+
+function throwIfCancelled(signal: AbortSignal | undefined): void {
+  if (signal?.aborted) throw new CatalogIndexCancelled();
+}
+
+// In the background
+
+/** After the start, so that films and series open quickly. The index stays stored, not in memory. Never fails. */
+export async function warmCatalogIndex(source: PlaylistSource, kind: CatalogKind): Promise<void> {
+  const key = catalogIndexKey(source.id, kind);
+  const isInUse = (): boolean => memo.has(key) || inFlight.has(key);
+  if (isInUse()) return;
+  const stored = await readStoredHead(source, kind);
+  if (stored.head && isCurrentIndexRules(stored.head) && isIndexFresh(stored.head)) return;
+  if (isInUse() || (stored.exists && providerRefusedRecently(source)) || wasTriedRecently(key)) return;
+  try {
+    await startBuild(source, kind);
+    memo.delete(key);
+    log.info('Catalog index warmed', 'event=catalog.index.warm', `kind=${kind}`);
+  } catch (error) {
+    log.warn('Catalog index warm-up failed', 'event=catalog.index.warm.failed', `kind=${kind}`, error);
+  }
+}
+
+/** Completes when the build that it started has ended. Never fails. */
+export async function refreshCatalogIndexInBackground(
   source: PlaylistSource,
   kind: CatalogKind,
-  { signal, force }: IndexOptions = {},
+): Promise<void> {
+  const key = catalogIndexKey(source.id, kind);
+  if (inFlight.has(key) || wasTriedRecently(key)) return;
+  if (providerRefusedRecently(source)) {
+    log.info(
+      'Catalog index refresh held back: the provider refused recently',
+      'event=catalog.index.backoff',
+      `kind=${kind}`,
+    );
+    return;
+  }
+  try {
+    await startBuild(source, kind);
+  } catch (error) {
+    log.warn(
+      'Background catalog index refresh failed',
+      'event=catalog.index.refresh.failed',
+      `kind=${kind}`,
+      error,
+    );
+  }
+}
+
+export async function catalogIndexRefreshNeed(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  now = Date.now(),
+): Promise<IndexRefreshNeed> {
+  const { head } = await readStoredHead(source, kind);
+  if (!head?.categories.length || !isCurrentIndexRules(head) || missingCategories(head).length) {
+    return 'missing';
+  }
+  return ageOf(head.syncedAt, now) < XTREAM.INDEX_REFRESH_SKIP_MS ? 'skip' : 'due';
+}
+
+function wasTriedRecently(key: string): boolean {
+  const triedAt = lastTries.get(key);
+  return triedAt !== undefined && performance.now() - triedAt < XTREAM.INDEX_SLICE_INTERVAL_MS;
+}
+
+// Building
+
+function startBuild(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  options: BuildOptions = {},
 ): Promise<CatalogIndexRecord> {
-  const key = `${source.id}|${kind}`;
-  const known = memo.get(key);
-  if (known && !force) return known;
-  const credentials = sourceCredentials(source);
-  if (!credentials) throw new Error('Only accounts have a catalogue');
-  const client = createXtreamClient(credentials, source.id);
-  const isFilms = kind === 'movies';
-  const categories = await (isFilms ? client.getVodCategories(signal) : client.getSeriesCategories(signal));
-  const items = await (isFilms ? client.getVodStreams('', signal) : client.getSeries('', signal));
-  const entries = items.map((item): CatalogIndexEntry => {
-    const { name, categoryId, poster: icon } = item;
-    const id = 'streamId' in item ? item.streamId : item.seriesId;
-    const ext = 'streamId' in item ? item.containerExtension : '';
-    return { id, name, categoryId, tmdbId: '', dedupKey: titleKey('', name, id), icon, ext, addedAt: 0 };
-  });
-  const now = Date.now();
-  const record: CatalogIndexRecord = {
-    kind,
-    entries,
-    categories: categories.map(({ id, name }) => ({ id, name, ruleId: '', count: 0, fetchedAt: now })),
-    syncedAt: now,
-    rulesVersion: 0,
+  const key = catalogIndexKey(source.id, kind);
+  lastTries.set(key, performance.now());
+  const build = buildCatalogIndex(source, kind, options).finally(() => inFlight.delete(key));
+  inFlight.set(key, build);
+  return build;
+}
+
+async function buildCatalogIndex(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  options: BuildOptions,
+): Promise<CatalogIndexRecord> {
+  const startedAt = performance.now();
+  const key = catalogIndexKey(source.id, kind);
+  const kindField = `kind=${kind}`;
+  const previous = memo.get(key) ?? (await readCatalogIndex(source.id, kind));
+  const { entries, categories, metrics } = await readFromProvider(source, kind, previous, options);
+  const { whole, wholeError, refusedStatus, categoriesIndexed, categoriesFailed, categoriesCarried } =
+    metrics;
+  rememberReading(source, kind, metrics);
+  if (whole === 'interrupted' && refusedStatus === undefined && !entries.length) {
+    if (previous) return previous;
+    throw new Error(`The ${kind} listing could not be fetched: ${wholeError || 'interrupted'}`);
+  }
+
+  const built: CatalogIndexRecord = {
+    ...{ kind, entries, categories, syncedAt: Date.now(), rulesVersion: INDEX_RULES_VERSION },
   };
+  log.info(
+    'Catalog index built',
+    'event=catalog.index.built',
+    ...[kindField, `categories=${categoriesIndexed}/${metrics.categoriesTotal}`],
+    ...[`failed=${categoriesFailed}`, `entries=${metrics.entries}`, `inputBytes=${metrics.inputBytes}`],
+    `elapsedMs=${Math.round(performance.now() - startedAt)}`,
+  );
+  if (previous && isIndexLost(previous, built)) {
+    const failureRate = categoriesFailed / (categoriesIndexed + categoriesFailed || 1);
+    log.warn(
+      'Catalog index build was empty or badly degraded; keeping the cached index',
+      'event=catalog.index.degraded',
+      ...[kindField, `failureRate=${failureRate.toFixed(2)}`],
+    );
+    return previous;
+  }
+  const record: CatalogIndexRecord = { ...built, ...mergeIndexCategories(previous, built) };
+  if (categoriesCarried || categoriesFailed) {
+    log.info(
+      'Catalog index refreshed in part',
+      'event=catalog.index.slice',
+      ...[kindField, `fetched=${categoriesIndexed}`, `failed=${categoriesFailed}`],
+      ...[`kept=${categoriesCarried}`, `entries=${record.entries.length}`],
+      `missing=${missingCategories(record).length}`,
+    );
+  }
+  await writeParts(key, headOf(record), record.entries, PART_ROWS, packIndexEntry);
   memo.set(key, record);
   for (const listener of listeners) listener(source.id, kind);
   return record;
 }
+
+/** Asks for what the index before lacks or has too long, in the way that the provider bears. */
+async function readFromProvider(
+  source: PlaylistSource,
+  kind: CatalogKind,
+  previous: CatalogIndexRecord | null,
+  { force = false, onProgress }: BuildOptions,
+): Promise<CatalogIndexResult & { entries: CatalogIndexEntry[] }> {
+  const credentials = sourceCredentials(source);
+  if (!credentials) throw new Error('Only accounts have films and series');
+  const prefs = categoryPrefs(source.id, kind);
+  const budget = force ? XTREAM.INDEX_FORCE_BUDGET : XTREAM.INDEX_SLICE_BUDGET;
+  const isUsable = previous && isCurrentIndexRules(previous);
+  const request: CatalogIndexRequest = {
+    ...credentials,
+    kind,
+    timeout: REQUEST_TIMEOUT_MS,
+    categoryMaxBytes: XTREAM.CATEGORY_MAX_BYTES,
+    streamMaxBytes: XTREAM.INDEX_CATEGORY_MAX_BYTES,
+    // An index lacks what was hidden before it was built.
+    hiddenCategoryIds: [
+      ...hiddenOverrideIds(prefs),
+      ...hiddenCategoryIds(previous?.categories ?? [], kind, prefs),
+    ],
+    forcedCategoryIds: forcedCategoryIds(prefs),
+    carryCategoryIds: isUsable ? categoriesToCarry(previous, budget, force) : [],
+    sliceBudget: budget,
+    whole: !wholeListingFailed(source, kind),
+    wholeFallback: wholeListingInterrupted(source, kind) > 0,
+    strict: isStrictProvider(source),
+  };
+  const entries: CatalogIndexEntry[] = [];
+  const shared = createInterner();
+  const result = await runWorkerTask('catalog.index', request, (chunk) => {
+    if (chunk.kind === 'progress') {
+      onProgress?.(chunk);
+      return;
+    }
+    for (const entry of chunk.entries) {
+      entry.categoryId = shared(entry.categoryId);
+      entry.tmdbId = shared(entry.tmdbId);
+      entry.dedupKey = shared(entry.dedupKey);
+      entry.ext = shared(entry.ext);
+      entries.push(entry);
+    }
+  });
+  return { ...result, entries };
+}
+
+// Storage
 
 /** The stored one, however old; null when there is none. */
 export async function readCatalogIndex(
   accountId: string,
   kind: CatalogKind,
 ): Promise<CatalogIndexRecord | null> {
-  return memo.get(`${accountId}|${kind}`) ?? null;
+  const key = catalogIndexKey(accountId, kind);
+  const stored = await readCatalogCache(key);
+  if (!isRecord(stored?.data)) return null;
+  if (!isPartsHead(stored.data)) return readWholeRecord(accountId, kind, stored.data, stored.timestamp);
+  const decode = indexRowDecoder();
+  const list = await readParts<Partial<IndexHead>, CatalogIndexEntry>(key, stored.data, (rows) =>
+    rows.map(decode),
+  );
+  return list && { ...toHead(kind, list.head, stored.timestamp), entries: list.rows };
 }
 
-export async function warmCatalogIndex(_source: PlaylistSource, _kind: CatalogKind): Promise<void> {}
-
-export async function catalogIndexRefreshNeed(
-  _source: PlaylistSource,
-  _kind: CatalogKind,
-): Promise<IndexRefreshNeed> {
-  return 'skip';
-}
-
-/** Fails when the provider doesn't answer. */
-export async function rebuildCatalogIndex(
-  source: PlaylistSource,
+/** Earlier versions stored an index in one piece. It is cut into parts once the screen is there. */
+function readWholeRecord(
+  accountId: string,
   kind: CatalogKind,
-  onProgress?: IndexOptions['onProgress'],
-): Promise<void> {
-  await getCatalogIndex(source, kind, { force: true, ...(onProgress && { onProgress }) });
+  stored: Record<string, unknown>,
+  timestamp: number,
+): CatalogIndexRecord | null {
+  if (!Array.isArray(stored.entries)) return null;
+  const entries: CatalogIndexEntry[] = stored.packed ? stored.entries.map(indexRowDecoder()) : stored.entries;
+  const record = { ...toHead(kind, stored, timestamp), entries };
+  setTimeout(() => void storeInParts(accountId, record), REWRITE_DELAY_MS);
+  return record;
 }
 
-export function clearCatalogIndexCaches(): void {
-  memo.clear();
-  forgetLockedIndexes();
+async function storeInParts(accountId: string, record: CatalogIndexRecord): Promise<void> {
+  const key = catalogIndexKey(accountId, record.kind);
+  try {
+    const current = await readCatalogCache(key);
+    if (!current || isPartsHead(current.data) || inFlight.has(key)) return; // built anew meanwhile
+    await rewriteParts(key, headOf(record), record.entries, PART_ROWS, packIndexEntry);
+  } catch (error) {
+    log.warn('Index rewrite in parts failed', error);
+  }
+}
+
+/** Without its entries, which may be many. */
+async function readStoredHead(
+  { id }: PlaylistSource,
+  kind: CatalogKind,
+): Promise<{ exists: boolean; head: IndexHead | null }> {
+  const stored = await readCatalogCache(catalogIndexKey(id, kind));
+  const head = stored && isPartsHead(stored.data) ? toHead(kind, stored.data.head, stored.timestamp) : null;
+  return { exists: stored !== null, head };
+}
+
+function headOf({ entries: _entries, ...head }: CatalogIndexRecord): IndexHead & { packed: 1 } {
+  return { ...head, packed: 1 };
+}
+
+function toHead(kind: CatalogKind, stored: unknown, timestamp: number): IndexHead {
+  const { categories = [], syncedAt, rulesVersion = 0 } = stored as Partial<IndexHead>;
+  return { kind, categories, syncedAt: syncedAt || timestamp, rulesVersion };
+}
+
+function catalogIndexKey(accountId: string, kind: CatalogKind): string {
+  return `${accountId}|catalog_index|${kind}`;
 }

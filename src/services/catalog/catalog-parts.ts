@@ -33,17 +33,24 @@ export function isPartsHead(value: unknown): value is PartsHead {
   return isRecord(value) && value.parts === 1;
 }
 
-/** False when the cache refused some of it; the list is absent then. Two writes of one key must not overlap. */
-export async function writeParts(
+/**
+ * False when the cache refused some of it; the list is absent then. Two writes of one key must not overlap. `encode`
+ * makes of each row what is stored.
+ */
+export async function writeParts<Row>(
   key: string,
   head: unknown,
-  rows: readonly unknown[],
+  rows: readonly Row[],
   partSize: number,
+  encode: (row: Row) => unknown = (row) => row,
 ): Promise<boolean> {
   const stamp = Date.now();
   const count = Math.max(1, Math.ceil(rows.length / partSize));
   for (let part = 0; part < count; part++) {
-    const record: PartRecord = { stamp, rows: rows.slice(part * partSize, (part + 1) * partSize) };
+    const record: PartRecord = {
+      stamp,
+      rows: rows.slice(part * partSize, (part + 1) * partSize).map(encode),
+    };
     if (!(await writeCatalogCache(partKey(key, part), record))) return false;
   }
   const stored: PartsHead = { parts: 1, stamp, count, head };
@@ -56,14 +63,15 @@ export async function writeParts(
 }
 
 /** For a list that is still stored in one piece. */
-export async function rewriteParts(
+export async function rewriteParts<Row>(
   key: string,
   head: unknown,
-  rows: readonly unknown[],
+  rows: readonly Row[],
   partSize: number,
+  encode?: (row: Row) => unknown,
 ): Promise<boolean> {
   await deleteCatalogCache(key);
-  return writeParts(key, head, rows, partSize);
+  return writeParts(key, head, rows, partSize, encode);
 }
 
 /** Null when a part is missing or belongs to another write. `decode` turns the rows of one part into the list's. */

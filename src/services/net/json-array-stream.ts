@@ -10,6 +10,13 @@ export interface JsonArrayStreamOptions {
   readonly signal?: AbortSignal;
 }
 
+/** The listing broke off: it may be whole the next time, unlike one that is no array at all. */
+export class ArrayCutOffError extends FetchTextError {
+  constructor() {
+    super('invalid_content', 'The JSON array was cut off');
+  }
+}
+
 /** Returns the number of bytes received. */
 export async function fetchJsonArrayStream(
   url: string,
@@ -95,7 +102,7 @@ export class JsonArrayStreamSplitter {
   }
 
   end(): void {
-    if (!this.ended) throw invalidContent('The JSON array was cut off');
+    if (!this.ended) throw new ArrayCutOffError();
   }
 
   /** Outside an element: takes what stands around elements, and says whether one begins here. */

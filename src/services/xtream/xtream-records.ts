@@ -3,6 +3,8 @@
  * and leave fields out. Nothing here fails; odd rows are dropped.
  */
 
+import { plainText as text } from '../json-values';
+
 export interface XtreamAccountInfo {
   auth: boolean;
   status: string;
@@ -127,18 +129,6 @@ type JsonObject = Readonly<Record<string, unknown>>;
 
 function isObject(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null;
-}
-
-function text(value: unknown): string {
-  switch (typeof value) {
-    case 'string':
-      return value;
-    case 'number':
-    case 'boolean':
-      return String(value);
-    default:
-      return '';
-  }
 }
 
 function number(value: unknown): number {

@@ -1,0 +1,176 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Answer } from '../../../tests/provider/answers';
+import { provider, readLog, setAnswer } from '../../../tests/provider/in-pages';
+import { clearAllCaches } from '../cache/cache-storage';
+import { writeCatalogCache } from '../cache/category-caches';
+import type { PlaylistSource } from '../sources/playlist-source';
+import { terminateAppWorker } from '../worker/app-worker';
+import {
+  catalogIndexRefreshNeed,
+  clearCatalogIndexCaches,
+  getCatalogIndex,
+  onCatalogIndexBuilt,
+  readCatalogIndex,
+  rebuildCatalogIndex,
+  refreshCatalogIndexInBackground,
+  warmCatalogIndex,
+} from './catalog-index';
+import { setCategoryHidden } from './category-prefs';
+
+const ACCOUNT: PlaylistSource = {
+  ...{ id: 'a', url: provider, source: 'xtream', xtream: { username: 'alice', password: 's3cret' } },
+};
+const DAY = 86_400_000;
+
+const CATEGORIES = ['Drama', 'Comedy', 'SOCCER - Live'].map((category_name, index) => ({
+  category_id: String(index + 1),
+  category_name,
+}));
+const series = (id: number, category_id: unknown, name = `EN - Series ${id} (2019)`) => ({
+  ...{ series_id: id, name, category_id, cover: 'c', last_modified: ' 600 ' },
+});
+const ALL = [series(1, '1'), series(2, 2), { ...series(3, '1'), category_ids: [1, 2], tmdb: '0042' }];
+
+/** Of the latest `serve`; requests for one category have its number behind. */
+const asked = async () => {
+  const { entries } = (await readLog(provider)) as { entries: { search?: string }[] };
+  return entries.flatMap(({ search = '' }) => {
+    const query = new URLSearchParams(search);
+    const action = query.get('action') ?? '';
+    return action.startsWith('get_series') ? [action + (query.get('category_id') ?? '')] : [];
+  });
+};
+
+async function serve(
+  listing: unknown,
+  inCategory: Record<string, unknown> = {},
+  categories: unknown = CATEGORIES,
+) {
+  const answer = (value: unknown): Answer =>
+    value instanceof Object && 'status' in value
+      ? (value as Answer)
+      : { status: 200, body: JSON.stringify(value) };
+  await setAnswer('*action=get_series', { ...answer(listing) });
+  await setAnswer('*action=get_series_categories', { ...answer(categories) });
+  for (const id of ['1', '2']) {
+    await setAnswer(`*action=get_series&category_id=${id}`, { ...answer(inCategory[id] ?? []) });
+  }
+  await fetch(`${provider}/control/log`, { method: 'DELETE' });
+}
+
+/** The next start of the application. */
+function restart() {
+  clearCatalogIndexCaches();
+  terminateAppWorker();
+}
+
+const names = ({ entries }: { entries: readonly { id: string; categoryId: string }[] }) =>
+  entries.map(({ id, categoryId }) => `${id} in ${categoryId}`);
+
+beforeEach(async () => {
+  vi.useRealTimers();
+  localStorage.clear();
+  restart();
+  await clearAllCaches();
+});
+
+test('one reading serves everybody, also after the next start', async () => {
+  await serve(ALL);
+  const built = vi.fn();
+  const end = onCatalogIndexBuilt(built);
+  const [index, same] = await Promise.all([
+    getCatalogIndex(ACCOUNT, 'series'),
+    getCatalogIndex(ACCOUNT, 'series'),
+  ]);
+  end();
+  expect(same).toBe(index);
+  expect(names(index)).toEqual(['1 in 1', '3 in 1', '2 in 2', '3 in 2']);
+  expect(index.entries[1]).toEqual({
+    ...{ id: '3', name: 'EN - Series 3 (2019)', categoryId: '1', tmdbId: '42', dedupKey: 'tmdb:42' },
+    ...{ icon: 'c', ext: '', addedAt: 600 },
+  });
+  expect(built).toHaveBeenCalledExactlyOnceWith('a', 'series');
+  expect(await catalogIndexRefreshNeed(ACCOUNT, 'series')).toBe('skip');
+
+  restart();
+  expect(await getCatalogIndex(ACCOUNT, 'series')).toEqual(index);
+  await warmCatalogIndex(ACCOUNT, 'series');
+  expect(await asked()).toEqual(['get_series_categories', 'get_series']);
+});
+
+test('a stale index is served at once and read again behind it', async () => {
+  await serve([series(1, '1')]);
+  await getCatalogIndex(ACCOUNT, 'series');
+  vi.setSystemTime(Date.now() + 2 * DAY);
+  restart();
+  await serve([series(1, '1'), series(2, '1')]);
+  const isBuilt = new Promise<void>((resolve) => {
+    const end = onCatalogIndexBuilt(() => {
+      end();
+      resolve();
+    });
+  });
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1']);
+  await isBuilt;
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '2 in 1']);
+});
+
+test.each<[string, unknown, unknown]>([
+  [
+    'a listing that breaks off',
+    { status: 200, body: '[{"series_id":9,"category_id":"1"},{"ser' },
+    CATEGORIES,
+  ],
+  ['an account that has ended', { user_info: { auth: 0 } }, { user_info: { auth: 0 } }],
+  ['a refusal', { status: 429 }, CATEGORIES],
+])('%s: what was known stays, and the next try is later', async (_, listing, categories) => {
+  await serve(ALL);
+  const before = await getCatalogIndex(ACCOUNT, 'series');
+  vi.setSystemTime(Date.now() + 2 * DAY);
+  restart();
+  await serve(listing, {}, categories);
+  await refreshCatalogIndexInBackground(ACCOUNT, 'series');
+  const requests = await asked();
+  expect(requests.length).toBeLessThan(3);
+  expect(names(await getCatalogIndex(ACCOUNT, 'series')).sort()).toEqual(names(before).sort());
+  await refreshCatalogIndexInBackground(ACCOUNT, 'series');
+  await warmCatalogIndex(ACCOUNT, 'series');
+  expect(await asked()).toEqual(requests);
+});
+
+test('without a whole listing, categories are read one by one until the provider refuses', async () => {
+  await serve({ error: 'no' }, { 1: [series(1, '1')], 2: { status: 403 } });
+  const index = await getCatalogIndex(ACCOUNT, 'series');
+  expect(await asked()).toEqual(['get_series_categories', 'get_series', 'get_series1', 'get_series2']);
+  expect(index.categories).toMatchObject([{ count: 1 }, { count: 0, failed: true }]);
+  expect(await catalogIndexRefreshNeed(ACCOUNT, 'series')).toBe('missing');
+
+  localStorage.clear(); // a week later
+  restart();
+  await serve([], { 1: { error: 'busy' }, 2: [series(2, '2')] });
+  expect(names(await rebuildCatalogIndex(ACCOUNT, 'series')).sort()).toEqual(['1 in 1', '2 in 2']);
+});
+
+test('a listing that never was whole is read by category the second time', async () => {
+  await serve({ status: 200, body: '[{"ser' }, { 1: [series(1, '1')] });
+  await expect(getCatalogIndex(ACCOUNT, 'series')).rejects.toThrow(
+    'The series listing could not be fetched: The JSON array was cut off',
+  );
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1']);
+});
+
+test('hidden categories are never indexed', async () => {
+  setCategoryHidden('a', 'series', '2', true);
+  await serve(ALL);
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 1']);
+  expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 1']);
+});
+
+test('an index that an earlier version stored in one piece is still read', async () => {
+  const entries = [['7', 'EN - Dune', '1', '438631', '', '~w500/a.jpg', 'mkv', 5]];
+  const categories = [{ id: '1', name: 'Drama', ruleId: '', count: 1 }];
+  await writeCatalogCache('a|catalog_index|movies', { packed: 1, entries, categories, rulesVersion: 6 });
+  const index = await getCatalogIndex(ACCOUNT, 'movies');
+  expect(index.entries).toMatchObject([{ id: '7', tmdbId: '438631', dedupKey: 'tmdb:438631', ext: 'mkv' }]);
+  expect(await readCatalogIndex('b', 'movies')).toBeNull();
+});
