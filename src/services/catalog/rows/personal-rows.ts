@@ -8,8 +8,8 @@ import { type CatalogRow, ROWS } from './catalog-row';
 import {
   affinitiesTo,
   hasTaste,
+  keysWithOpinion,
   type RecommendationContext,
-  type TasteSource,
   tasteSources,
   topTitles,
 } from './recommendations';
@@ -30,16 +30,17 @@ export function pickedForYouRow(
   const { opinions, otherKind } = context;
   const watched = tasteSources(history, groups, opinions);
   const own = new Set(watched.map(({ group }) => group.key));
+  const likedKeys = keysWithOpinion(opinions, 1);
   const liked = groups
-    .filter((group) => opinions[group.key] === 1 && hasTaste(group) && !own.has(group.key))
-    .map((group): Omit<TasteSource, 'entry'> & { entry: typeof LIKED } => ({ group, entry: LIKED }));
+    .filter((group) => likedKeys.has(group.key) && !own.has(group.key) && hasTaste(group))
+    .map((group) => ({ group, entry: LIKED }));
   for (const { group } of liked) own.add(group.key);
   const sources = [...watched.slice(0, TMDB.TASTE_HISTORY_ITEMS), ...liked, ...otherKind];
   if (sources.length < TMDB.PICKED_MIN_SOURCES) return null;
 
   const weights = sources.map(({ entry: { progress, plays }, group }, index) => {
     const recency = 1 / (1 + index / HALF_WEIGHT_AFTER);
-    const opinion = opinions[group.key] === 1 ? 2 : 1;
+    const opinion = likedKeys.has(group.key) ? 2 : 1;
     return recency * (0.5 + 0.5 * progress) * Math.min(plays, MAX_PLAYS) * opinion;
   });
   const weight = weights.reduce((sum, one) => sum + one, 0);

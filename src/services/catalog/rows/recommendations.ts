@@ -103,22 +103,25 @@ export function topTitles(
   context: RecommendationContext,
   limit: number = TMDB.ROW_TITLE_CAP,
 ): TitleGroup[] {
-  const { opinions } = context;
-  const disliked = Object.values(opinions).includes(-1)
-    ? groups.filter(({ key }) => opinions[key] === -1)
-    : [];
+  const dislikedKeys = keysWithOpinion(context.opinions, -1);
+  const disliked = dislikedKeys.size > 0 ? groups.filter(({ key }) => dislikedKeys.has(key)) : [];
   const dislikes = affinitiesTo(disliked, context);
   const scored: { title: TitleGroup; score: number }[] = [];
   for (const title of candidates) {
-    if (title.unreleased || opinions[title.key] === -1) continue;
+    if (title.unreleased || dislikedKeys.has(title.key)) continue;
     let score = scoreOf(title);
-    if (score > 0 && disliked.length > 0) score -= DISLIKE_SHARE * Math.max(...dislikes(title));
+    if (score > 0 && disliked.length > 0)
+      score -= DISLIKE_SHARE * dislikes(title).reduce((most, one) => Math.max(most, one));
     if (score > 0) scored.push({ title, score });
   }
   return scored
     .sort((a, b) => b.score - a.score || (a.title.key < b.title.key ? -1 : 1))
     .slice(0, limit)
     .map(({ title }) => title);
+}
+
+export function keysWithOpinion(opinions: TitleOpinions, opinion: 1 | -1): ReadonlySet<string> {
+  return new Set(Object.keys(opinions).filter((key) => opinions[key] === opinion));
 }
 
 /**
@@ -132,23 +135,12 @@ export function affinitiesTo(
   const byGenre = sourcesBy(sources, ({ genres }) => genres);
   const byKeyword = sourcesBy(sources, ({ keywords }) => keywords);
   const recommendedBy = sourcesBy(sources, ({ tmdbId }) => recommended.get(tmdbId) ?? []);
+  const documentaries = sources.map(({ genres }) => genres.includes(DOCUMENTARY));
+  const genreCounts = Uint16Array.from(sources, ({ genres }) => genres.length);
+  const keywordCounts = Uint16Array.from(sources, ({ keywords }) => keywords.length);
   const affinities = new Float64Array(sources.length);
   const sharedGenres = new Uint16Array(sources.length);
   const sharedKeywords = new Uint16Array(sources.length);
-
-  const similarityTo = (source: TitleGroup, index: number, title: TitleGroup, rating: number): number => {
-    const genres = jaccard(sharedGenres[index]!, source.genres, title.genres);
-    const keywords = jaccard(sharedKeywords[index]!, source.keywords, title.keywords);
-    if (genres + keywords === 0) return 0;
-    if (title.genres.includes(DOCUMENTARY) && !source.genres.includes(DOCUMENTARY)) return 0;
-    const language = title.originalLanguage;
-    const isForeign =
-      language &&
-      source.originalLanguage &&
-      language !== source.originalLanguage &&
-      !languages.includes(language);
-    return (genres * GENRES_WEIGHT + keywords * KEYWORDS_WEIGHT + rating) * (isForeign ? FOREIGN_SHARE : 1);
-  };
 
   return (title) => {
     affinities.fill(0);
@@ -162,8 +154,18 @@ export function affinitiesTo(
     if (title.voteCount < TMDB.SIMILAR_MIN_VOTES || !hasTaste(title)) return affinities;
     countShared(sharedGenres, byGenre, title.genres);
     countShared(sharedKeywords, byKeyword, title.keywords);
-    for (const [index, source] of sources.entries()) {
-      affinities[index]! += similarityTo(source, index, title, rating);
+    const isDocumentary = title.genres.includes(DOCUMENTARY);
+    const language = title.originalLanguage;
+    const isUnderstood = !language || languages.includes(language);
+    for (let index = 0; index < sources.length; index++) {
+      const shared = sharedGenres[index]! + sharedKeywords[index]!;
+      if (shared === 0 || (isDocumentary && !documentaries[index])) continue;
+      const genres = jaccard(sharedGenres[index]!, genreCounts[index]!, title.genres.length);
+      const keywords = jaccard(sharedKeywords[index]!, keywordCounts[index]!, title.keywords.length);
+      const sourceLanguage = isUnderstood ? '' : sources[index]!.originalLanguage;
+      const isForeign = sourceLanguage && sourceLanguage !== language;
+      const similarity = genres * GENRES_WEIGHT + keywords * KEYWORDS_WEIGHT + rating;
+      affinities[index]! += similarity * (isForeign ? FOREIGN_SHARE : 1);
     }
     return affinities;
   };
@@ -197,8 +199,8 @@ function countShared<Value>(
 }
 
 /** Which part of all their values two lists share. */
-function jaccard(shared: number, a: readonly unknown[], b: readonly unknown[]): number {
-  return shared && shared / (a.length + b.length - shared);
+function jaccard(shared: number, countA: number, countB: number): number {
+  return shared && shared / (countA + countB - shared);
 }
 
 // What the film database recommends
