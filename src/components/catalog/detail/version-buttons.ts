@@ -11,7 +11,7 @@ import {
   resolutionLabel,
   resolutionSizePart,
 } from '../../../services/stations/stream-resolutions';
-import { CHECK_ICON } from '../../toolkit/glyphs';
+import { AUDIO_ICON, CHECK_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { numberRanges } from '../../toolkit/number-ranges';
 import type { VersionInfo } from './version-ranking';
@@ -54,14 +54,14 @@ export function versionButton(version: VersionInfo, look: VersionLook): SafeMark
   const states = [isActive && 'is-active', isRecommended && 'is-recommended', isUnavailable && 'is-gone'];
   return html`<button type="button" class="detail-version ${states.filter(Boolean).join(' ')}"
     data-key="ver:${entry.id}" data-version-id="${entry.id}" aria-pressed="${isActive}" data-focusable>
-    ${isRecommended ? html`<span class="detail-version-badge">${raw(CHECK_ICON)}${translate('catalog.recommendedVersion')}</span>` : null}
     <span class="detail-version-name" dir="auto">${(facts && picture) ?? label}</span>
     <span class="detail-version-tags">
       ${facts?.hdr ? html`<span class="detail-version-tag">${translate('catalog.hdr')}</span>` : null}
       ${picture && html`<span class="detail-version-tag" dir="auto">${label}</span>`}
     </span>
-    ${facts ? audioMarkup(version, look) : picture && html`<span class="detail-version-fact">${picture}</span>`}
-    ${seasons?.length ? html`<span class="detail-version-fact">${translate('catalog.versionSeasons', { list: numberRanges(seasons) })}</span>` : null}
+    ${facts ? audioMarkup(version, look) : picture && html`<span>${picture}</span>`}
+    ${seasons?.length ? html`<span>${translate('catalog.versionSeasons', { list: numberRanges(seasons) })}</span>` : null}
+    ${isRecommended ? html`<span class="detail-version-badge">${raw(CHECK_ICON)}${translate('catalog.recommendedVersion')}</span>` : null}
     ${isUnavailable ? html`<span class="detail-version-gone">${translate('catalog.versionUnavailable')}</span>` : null}
   </button>`;
 }
@@ -88,8 +88,9 @@ function audioMarkup(version: VersionInfo, look: VersionLook): SafeMarkup {
   const more = names.length - VERSION_AUDIO_SHOWN;
   const shown = names.slice(0, VERSION_AUDIO_SHOWN).join(', ') || translate('catalog.audioUnknown');
   const rest = more > 0 ? ` ${translate('catalog.moreLanguages', { count: more })}` : '';
-  return html`<span class="detail-version-fact">
-    <span class="detail-version-caption">${translate('catalog.audioLanguages')}</span>${shown}${rest}</span>`;
+  return html`<span class="detail-version-audio"><span role="img" aria-label="${translate('catalog.audioLanguages')}">${raw(
+    AUDIO_ICON,
+  )}</span>${shown}${rest}</span>`;
 }
 
 /** "4K (3840x2160)", as the copy last played or as its file says; null when neither is known. */
