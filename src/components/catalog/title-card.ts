@@ -1,9 +1,9 @@
 /** The card of a film or series, wherever titles stand side by side: its poster with what is known of it, and its name. */
 
-import { CONFIG } from '../../config/config';
 import { translatePlural } from '../../i18n/translate';
 import { episodeBadge } from '../../services/catalog/episode-names';
 import type { TitleGroup } from '../../services/catalog/title-group';
+import { posterUrl } from '../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import { BOOKMARK_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
@@ -29,7 +29,7 @@ export interface TitleCardOptions {
 
 export function titleCard(title: TitleGroup, options: TitleCardOptions): SafeMarkup {
   const { attributes, isFocused = false, rank, ...marks } = options;
-  return html`<div class="title-card${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
+  return html`<div class="title-card focus-ring-only${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
     <div class="title-card-art">${titleCardArt(title, marks)}</div>
     <div class="title-card-name">${rank ? html`<span class="title-card-rank">${rank}</span> ` : null}${title.displayName}</div>
   </div>`;
@@ -50,10 +50,6 @@ export function titleCardArt(
       ${hasVersionCount && count > 0 ? html`<span class="title-card-note">${translatePlural('genre.versions', count)}</span>` : null}
     </span>
     ${resume && progressBar(watchedPercent(resume))}`;
-}
-
-function posterUrl({ poster: path, versions }: TitleGroup): string {
-  return path ? CONFIG.TMDB.POSTER_BASE + path : (versions[0]?.icon ?? '');
 }
 
 export function watchedPercent({ position, duration }: Pick<ResumePoint, 'position' | 'duration'>): number {

@@ -1,12 +1,23 @@
-/** The home of films or series: a large picture of one title, and below it rows of posters. */
+/**
+ * The home of films or series: one title in large, below it rows of posters, and beside them a column of actions. A list
+ * of genres and a grid of all titles open over it. It draws what it is given; where that comes from, its owner knows.
+ */
 
+import { translate } from '../../../i18n/translate';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
-import { html } from '../../toolkit/html';
+import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
+import { BOOKMARK_PLUS_ICON, UHD_ICON } from '../../toolkit/glyphs';
+import { html, raw } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
-import { titleCard } from '../title-card';
+import { showToast } from '../../toolkit/toast';
+import { HomePicker, type PickerKind, pickerOptions, titlesForGenre } from './home-picker';
+import { HomeWheel } from './home-wheel';
+import { RowsView } from './rows-view';
+import type { ColumnActions } from './side-column';
+import { type GridOrigin, type GridSource, TitleGrid } from './title-grid';
 
 export interface GenreHomeHandlers {
   /** What the home does by itself, later, waits until it is on the screen. */
@@ -36,33 +47,295 @@ export interface GenreHomeHandlers {
   resolutionFor(title: TitleGroup): string;
 }
 
+/** A click on a row's arrow keeps one card of the page before in sight. */
+const ARROW_CARDS = 7;
+
 export class GenreHome {
+  private readonly element = document.createElement('div');
+  private readonly chips = document.createElement('div');
+  private catalog: GenreCatalog | null = null;
+  /** OK adds titles to the watchlist, or removes them, instead of opening them. */
+  private isSaving = false;
+  /** The focus was handed to another part of the application; the next key brings it back. */
+  private isAway = false;
+  private savedIds: ReadonlySet<string> = new Set();
+  private readonly isSaved = ({ versions }: TitleGroup) => versions.some(({ id }) => this.savedIds.has(id));
+  private readonly rows: RowsView;
+  private readonly picker: HomePicker;
+  private readonly grid: TitleGrid;
+
   constructor(
     private readonly container: HTMLElement,
-    readonly handlers: GenreHomeHandlers,
-  ) {}
+    private readonly handlers: GenreHomeHandlers,
+  ) {
+    const { isSaved } = this;
+    const hasFocus = () => this.hasFocus;
+    const onRevealTabBar = () => this.leave(handlers.onRevealTabBar);
+    this.rows = new RowsView({
+      ...{ isSaved, onRevealTabBar },
+      hasFocus: () => this.hasFocus && !this.picker.isOpen && !this.grid.source,
+      isShown: () => this.isShown,
+      resolutionFor: (title) => handlers.resolutionFor(title),
+      columnActions: () => this.columnActions(),
+      onPicture: () => this.updateTabBar(),
+      onPlay: (title, resume) => this.open(title, resume),
+      onChoose: (title, resume) => (this.isSaving ? this.toggleSaved(title) : this.open(title, resume)),
+      onViewAll: ({ id, name, titles }) =>
+        this.openGrid({ heading: name, titles, origin: { kind: 'row', id } }),
+    });
+    this.picker = new HomePicker({
+      onChoose: (source) => this.openGrid(source),
+      onBack: () => {
+        this.picker.close();
+        this.render();
+      },
+    });
+    this.grid = new TitleGrid({
+      ...{ isSaved, hasFocus, onRevealTabBar },
+      onSelect: (title) => (this.isSaving ? this.toggleSaved(title) : handlers.onOpenTitle(title)),
+      onBack: () => {
+        this.grid.close();
+        this.render();
+      },
+    });
+    this.element.className = 'genre-home';
+    this.element.dataset.key = 'genre-home';
+    this.element.setAttribute('data-nav-container', '');
+    this.element.setAttribute('data-self-activate', '');
+    this.chips.className = 'gh-chips';
+    this.element.append(this.rows.element, this.grid.element, this.picker.element, this.chips);
+    this.listen();
+  }
 
   /** Shows these rows, in this order. The focus stays on its title. */
   setCatalog(catalog: GenreCatalog, notice = ''): void {
-    const titles = catalog.rows.flatMap((row) =>
-      row.titles.map((title) =>
-        titleCard(title, { attributes: html`data-key="gh:${row.id}:${title.key}"`, hasVersionCount: true }),
-      ),
-    );
-    morph(
-      this.container,
-      html`<div class="genre-home" data-key="gh-rows-view"><p>${notice}</p>${titles}</div>`,
-    );
+    this.catalog = catalog;
+    this.rows.setCatalog(catalog, notice);
+    const { source } = this.grid;
+    if (source) this.grid.renew(this.titlesFrom(source.origin));
+    this.render();
   }
 
   /** False when the home has no use for the key. */
   handleAction(action: KeyAction): boolean {
-    if (action === 'back') this.handlers.onBack();
-    else if (action === 'up') this.handlers.onRevealTabBar();
+    if (this.isAway) {
+      this.isAway = false;
+      this.drawFocus();
+    }
+    if (action === 'back' && this.isSaving && (this.grid.source || !this.picker.isOpen)) {
+      this.setSaving(false);
+    } else if (this.grid.source) {
+      if (action === 'green') this.rows.side.runKey(action);
+      else this.grid.handleAction(action);
+    } else if (this.picker.isOpen) {
+      this.picker.handleAction(action);
+    } else if (COLOUR_KEYS.has(action)) {
+      this.rows.side.runKey(action);
+    } else if (action === 'back') {
+      this.leave(this.handlers.onBack);
+    } else {
+      return this.rows.handleAction(action);
+    }
     return true;
   }
 
-  goToTop(): void {}
+  /** Back to how it was when it was opened. */
+  goToTop(): void {
+    this.grid.close();
+    this.picker.close();
+    this.rows.restart();
+    this.render();
+  }
 
-  resumeFocusRing(): void {}
+  /** The home has the focus again. */
+  resumeFocusRing(): void {
+    this.isAway = false;
+    this.drawFocus();
+  }
+
+  // Drawing
+
+  private render(): void {
+    const { container, element, handlers, grid, picker, catalog } = this;
+    if (element.parentNode !== container || container.childElementCount > 1)
+      container.replaceChildren(element);
+    this.savedIds = handlers.watchlistIds?.() ?? new Set();
+    this.rows.element.hidden = grid.source !== null;
+    this.grid.element.hidden = grid.source === null;
+    this.element.classList.toggle('gh-watchlist-mode', this.isSaving);
+    this.drawChips();
+    if (grid.source) grid.draw();
+    else this.rows.draw();
+    if (catalog) picker.draw(catalog, grid.source === null);
+    this.updateTabBar();
+  }
+
+  private drawFocus(): void {
+    if (this.grid.source) this.grid.draw(false);
+    else this.rows.drawFocus();
+  }
+
+  private drawChips(): void {
+    const chip = (icon: string, text: string) => html`<span class="gh-chip">${raw(icon)}${text}</span>`;
+    morph(
+      this.chips,
+      html`${this.handlers.fourKActive?.() ? chip(UHD_ICON, translate('genre.fourKOnlyChip')) : null}
+        ${this.isSaving ? chip(BOOKMARK_PLUS_ICON, translate('genre.watchlistModeChip')) : null}`,
+    );
+  }
+
+  private updateTabBar(): void {
+    if (this.isShown) setTabBarBackdrop(this.grid.source ? '' : this.rows.picture);
+  }
+
+  private get isShown(): boolean {
+    return this.handlers.isShown?.() ?? true;
+  }
+
+  private get hasFocus(): boolean {
+    return !this.isAway && !this.handlers.tabBarFocused?.();
+  }
+
+  /** Hands the focus to another part of the application. */
+  private leave(next: () => void): void {
+    this.isAway = true;
+    this.drawFocus();
+    next();
+  }
+
+  // Grids and titles
+
+  private openGrid(source: GridSource): void {
+    if (source.titles.length === 0) return;
+    this.grid.open(source);
+    this.render();
+  }
+
+  private titlesFrom(origin: GridOrigin): readonly TitleGroup[] {
+    const { catalog, handlers } = this;
+    if (!catalog) return [];
+    switch (origin.kind) {
+      case 'row':
+        return catalog.rows.find(({ id }) => id === origin.id)?.titles ?? [];
+      case 'genre':
+        return titlesForGenre(catalog, origin.id);
+      case 'collection':
+        return (
+          pickerOptions('collections', catalog)
+            .find(({ key }) => key === origin.key)
+            ?.source().titles ?? []
+        );
+      case 'watchlist':
+        return handlers.watchlistTitles?.() ?? [];
+    }
+  }
+
+  private open(title: TitleGroup, resume: ResumePoint | undefined): void {
+    if (resume) this.handlers.onResume(resume, title);
+    else this.handlers.onOpenTitle(title);
+  }
+
+  // The watchlist
+
+  private toggleSaved(title: TitleGroup): void {
+    const isSaved = this.handlers.onToggleWatchlist?.(title);
+    if (isSaved === undefined) return;
+    showToast(translate(isSaved ? 'catalog.watchlistAdded' : 'catalog.watchlistRemoved'));
+    this.render();
+  }
+
+  private setSaving(isSaving: boolean): void {
+    this.isSaving = isSaving;
+    if (isSaving) showToast(translate('genre.watchlistModeOn'));
+    this.render();
+  }
+
+  private openWatchlist(titles: readonly TitleGroup[]): void {
+    this.isSaving = false;
+    if (titles.length === 0) showToast(translate('genre.watchlistEmpty'));
+    this.openGrid({ heading: translate('common.watchlist'), titles, origin: { kind: 'watchlist' } });
+  }
+
+  // The column
+
+  private columnActions(): ColumnActions {
+    const { handlers, catalog, isSaving } = this;
+    const { watchlistTitles, onToggleWatchlist, onToggleFourK, onOpenLanguages } = handlers;
+    const hasWatchlist = watchlistTitles && onToggleWatchlist;
+    const isFourK = handlers.fourKActive?.() ?? false;
+    const languages = handlers.languagesActive?.() ?? '';
+    const openPicker = (kind: PickerKind) => () => {
+      if (!catalog) return;
+      this.picker.open(kind, catalog);
+      this.render();
+    };
+    const has = (kind: PickerKind) => catalog !== null && pickerOptions(kind, catalog).length > 0;
+    return {
+      watchlist: hasWatchlist && {
+        label: translate('common.watchlist'),
+        run: () => this.openWatchlist(watchlistTitles()),
+      },
+      'watchlist-mode': hasWatchlist && {
+        label: translate('genre.actionWatchlistMode'),
+        isOn: isSaving,
+        run: () => this.setSaving(!this.isSaving),
+      },
+      fourk: onToggleFourK && {
+        label: `${handlers.fourKLabel?.() ?? ''}: ${translate(isFourK ? 'common.on' : 'common.off')}`,
+        isOn: isFourK,
+        run: onToggleFourK,
+      },
+      top: { label: translate('genre.actionTop'), run: () => this.rows.toTop() },
+      languages: onOpenLanguages && {
+        label: languages || translate('genre.languagesAll'),
+        isOn: languages !== '',
+        run: onOpenLanguages,
+      },
+      genre: has('genre') ? { label: translate('genre.byGenre'), run: openPicker('genre') } : undefined,
+      collections: has('collections')
+        ? { label: translate('genre.collections'), run: openPicker('collections') }
+        : undefined,
+      browse: { label: translate('genre.browseByCategory'), run: handlers.onBrowseCategories },
+    };
+  }
+
+  // Pointer and wheel
+
+  private listen(): void {
+    const { element, handlers, rows, grid } = this;
+    const isBlocked = () => handlers.isInputBlocked?.() ?? false;
+    // The pointer acts by clicks; the focus stays where the keys left it.
+    for (const name of ['nav:hover', 'nav:unhover'] as const) {
+      element.addEventListener(name, (event) => event.stopPropagation(), true);
+    }
+    rows.side.element.addEventListener('pointerleave', () => rows.leaveColumn());
+    element.addEventListener('click', ({ target }) => {
+      if (target instanceof Element && !isBlocked()) this.onClick(target);
+    });
+    new HomeWheel(element, {
+      isBlocked,
+      takesWheel: () => grid.source !== null || !this.picker.isOpen,
+      onStep: (step) => (grid.source ? grid.turnWheel(step) : rows.turnWheel(step)),
+      onSideStep: (row, step) => rows.pageRow(row, step),
+    });
+  }
+
+  private onClick(target: Element): void {
+    const { rows, grid, picker } = this;
+    const at = (selector: string) => target.closest<HTMLElement>(selector)?.dataset;
+    const arrow = at('[data-row-page]');
+    const card = at('[data-title-key], [data-view-all]');
+    const option = at('[data-genre-option]');
+    const control = at('[data-hero-action]');
+    this.isAway = false;
+    if (at('[data-rating-sort]')) grid.toggleSort();
+    else if (arrow) rows.pageRow(Number(arrow.rowIndex), ARROW_CARDS * Number(arrow.rowPage));
+    else if (card?.gridIndex) grid.choose(Number(card.gridIndex));
+    else if (option) picker.choose(Number(option.genreOption));
+    else if (card) rows.focusCard(Number(card.rowIndex), Number(card.colIndex));
+    else if (control) rows.focusControl(control.heroAction ?? '');
+    if ((card && !card.gridIndex) || control) rows.activate();
+  }
 }
+
+const COLOUR_KEYS: ReadonlySet<KeyAction> = new Set(['red', 'green', 'yellow', 'blue']);

@@ -1,0 +1,95 @@
+/** The larger card that opens over one on which the focus rests, and says more of its title. */
+
+import { translate } from '../../../i18n/translate';
+import type { CatalogKind } from '../../../services/catalog/catalog-index';
+import { episodeBadge } from '../../../services/catalog/episode-names';
+import { localizedGenreName } from '../../../services/catalog/rows/genre-names';
+import type { TitleGroup } from '../../../services/catalog/title-group';
+import { titleYear } from '../../../services/catalog/title-pictures';
+import type { ResumePoint } from '../../../services/storage/user-data-records';
+import { html } from '../../toolkit/html';
+import { titleCardArt } from '../title-card';
+import { clamp } from './home-places';
+
+export interface Peek {
+  kind: CatalogKind;
+  title: TitleGroup;
+  resume: ResumePoint | undefined;
+}
+
+const OPENS_AFTER_MS = 700;
+const WIDTH = 235;
+const ART_HEIGHT = 336;
+const MARGIN = 16;
+
+export class PeekCard {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private element: HTMLElement | null = null;
+
+  /**
+   * @param home what it opens in
+   * @param current what the focus rests on now; null while nothing may open
+   */
+  constructor(
+    private readonly home: HTMLElement,
+    private readonly current: () => Peek | null,
+  ) {}
+
+  /** The focus has moved, or what it is on was drawn anew. */
+  schedule(): void {
+    this.close();
+    const key = this.current()?.title.key;
+    if (key === undefined) return;
+    this.timer = setTimeout(() => {
+      const peek = this.current();
+      if (peek?.title.key === key) this.open(peek);
+    }, OPENS_AFTER_MS);
+  }
+
+  close(): void {
+    clearTimeout(this.timer);
+    this.element?.remove();
+    this.element = null;
+  }
+
+  private open({ kind, title, resume }: Peek): void {
+    const art = this.home.querySelector('.gh-row .title-card.focused .title-card-art');
+    if (!art) return;
+    const line = resume ? resumeLine(resume) : factsLine(kind, title);
+    const element = document.createElement('div');
+    element.className = 'gh-peek';
+    element.innerHTML = html`<div class="title-card-art">${titleCardArt(title, {
+      hasVersionCount: true,
+      isNear: true,
+      resume: resume && resume.duration > 0 ? resume : undefined,
+    })}</div>
+      <div class="gh-peek-name">${title.displayName}</div>
+      ${line ? html`<div class="gh-peek-facts">${line}</div>` : null}`.value;
+    this.home.append(element);
+    this.element = element;
+    this.place(element, art.getBoundingClientRect());
+    requestAnimationFrame(() => requestAnimationFrame(() => element.classList.add('is-open')));
+  }
+
+  /** Over the card's picture, as far as that is possible within the home. */
+  private place(element: HTMLElement, art: DOMRect): void {
+    const home = this.home.getBoundingClientRect();
+    const left = art.left + art.width / 2 - home.left - WIDTH / 2;
+    const top = art.top + art.height / 2 - home.top - ART_HEIGHT / 2;
+    element.style.left = `${clamp(left, MARGIN, home.width - WIDTH - MARGIN)}px`;
+    element.style.top = `${Math.min(top, home.height - MARGIN - element.offsetHeight)}px`;
+  }
+}
+
+function resumeLine(resume: ResumePoint): string {
+  const episode = episodeBadge(resume);
+  const { position, duration } = resume;
+  const minutes = Math.max(1, Math.round((duration - position) / 60));
+  const left = duration > 0 ? translate('genre.minutesLeft', { minutes }) : '';
+  return [episode?.code, episode?.title, left].filter(Boolean).join(' · ');
+}
+
+function factsLine(kind: CatalogKind, title: TitleGroup): string {
+  const genres = title.genres.map((id) => localizedGenreName(kind, id)).filter(Boolean);
+  return [titleYear(title) || '', ...genres.slice(0, 2)].filter(Boolean).join(' · ');
+}

@@ -1,0 +1,369 @@
+/**
+ * The screen of rows: the title in large, the rows below it, the column of actions beside them, and the focus that moves
+ * among all of these.
+ */
+
+import { type CatalogRow, type GenreCatalog, ROWS } from '../../../services/catalog/rows/catalog-row';
+import type { TitleGroup } from '../../../services/catalog/title-group';
+import type { ResumePoint } from '../../../services/storage/user-data-records';
+import { loadPopularLogos } from '../../../services/tmdb/popular-logos';
+import type { KeyAction } from '../../toolkit/key-action';
+import type { CardRow } from './card-row';
+import { Hero, type HeroPart } from './hero';
+import {
+  clamp,
+  columnBelow,
+  HERO,
+  isHeroAway,
+  type Place,
+  placeAfterWheel,
+  rowsEnd,
+  shownTitles,
+  stageOffset,
+} from './home-places';
+import { KeyHold } from './key-hold';
+import { PeekCard } from './peek-card';
+import { RowStrip } from './row-strip';
+import { type ColumnActions, SideColumn } from './side-column';
+
+export interface RowsViewHandlers {
+  /** Nothing lies over the rows, and no other part of the application has the focus. */
+  hasFocus(): boolean;
+  isShown(): boolean;
+  isSaved(title: TitleGroup): boolean;
+  resolutionFor(title: TitleGroup): string;
+  columnActions(): ColumnActions;
+  onRevealTabBar(): void;
+  /** The large picture is another one, or is in sight again. */
+  onPicture(): void;
+  /** The button beneath the large picture. */
+  onPlay(title: TitleGroup, resume: ResumePoint | undefined): void;
+  /** A card. */
+  onChoose(title: TitleGroup, resume: ResumePoint | undefined): void;
+  onViewAll(row: CatalogRow): void;
+}
+
+const SETTLE_MS = 200;
+
+export class RowsView {
+  readonly element = document.createElement('div');
+  readonly side = new SideColumn();
+  private catalog: GenreCatalog | null = null;
+  /** What the screen shows. It stays while the column has the focus. */
+  private place: Place = HERO;
+  private drawnPlace: Place = HERO;
+  private isInColumn = false;
+  private heroPart: HeroPart = 'play';
+  /** What the picture goes on showing while the focus is on no title, and the row that it was in. */
+  private remembered: { title: TitleGroup; rowId: number } | null = null;
+  private settling: ReturnType<typeof setTimeout> | undefined;
+  private height = 0;
+  private readonly living = new AbortController();
+  private readonly stage = document.createElement('div');
+  private readonly notice = document.createElement('p');
+  private readonly strip: RowStrip;
+  private readonly hero: Hero;
+  private readonly peek: PeekCard;
+  private readonly hold = new KeyHold((isHeld) => {
+    this.element.classList.toggle('gh-holding', isHeld);
+    if (isHeld) this.peek.close();
+    else this.peek.schedule();
+  });
+
+  constructor(private readonly handlers: RowsViewHandlers) {
+    this.strip = new RowStrip(handlers.isSaved);
+    this.hero = new Hero(this.living.signal, {
+      onPicture: handlers.onPicture,
+      isShown: () => handlers.isShown() && !isHeroAway(this.place),
+      onTexts: (title) => {
+        if (title.key === this.heroTitle()?.key && !isHeroAway(this.place)) this.drawHero(true);
+      },
+    });
+    this.peek = new PeekCard(this.element, () => {
+      const { row, catalog } = this;
+      const rests = !this.isInColumn && !this.hold.isHeld && handlers.hasFocus() && handlers.isShown();
+      if (!row?.title || !catalog || !rests) return null;
+      return { kind: catalog.kind, title: row.title, resume: row.resumeOf(row.title) };
+    });
+    this.element.className = 'gh-rows-view';
+    this.stage.className = 'gh-stage';
+    this.notice.className = 'gh-notice';
+    this.stage.append(this.hero.element, this.notice, this.strip.element);
+    this.element.append(this.stage, this.side.element);
+  }
+
+  /** For the tab bar; empty while the picture is out of sight. */
+  get picture(): string {
+    return isHeroAway(this.place) ? '' : this.hero.picture.address;
+  }
+
+  /** To be drawn afterwards. The focus stays on its title, and rows keep their places. */
+  setCatalog(catalog: GenreCatalog, notice: string): void {
+    const { strip } = this;
+    const focusedTitle = this.row?.title;
+    const rowId = this.row?.row.id;
+    this.catalog = catalog;
+    this.notice.textContent = notice;
+    this.notice.style.top = `${rowsEnd(catalog.rows.length)}px`;
+    this.hero.texts.kind = catalog.kind;
+    strip.setRows(catalog.rows);
+    this.remembered = this.findRemembered(catalog);
+    this.place = clamp(this.place, HERO, catalog.rows.length - 1);
+    if (focusedTitle) this.restoreFocus(focusedTitle.key, rowId);
+    const popular = catalog.rows.find(({ id }) => id === ROWS.popularNow);
+    if (!popular) return;
+    void loadPopularLogos(catalog.kind, shownTitles(popular), this.living.signal, () => this.drawFocus());
+  }
+
+  private findRemembered({ rows }: GenreCatalog): typeof this.remembered {
+    const { title, rowId = 0 } = this.remembered ?? {};
+    const found = title && rows.flatMap(({ titles }) => titles).find(({ key }) => key === title.key);
+    return found ? { title: found, rowId } : null;
+  }
+
+  private restoreFocus(key: string, rowId: number | undefined): void {
+    const { rows } = this.strip;
+    const sameRow = rows.findIndex(({ row }) => row.id === rowId);
+    if (sameRow >= 0) {
+      const row = rows[sameRow]!;
+      const column = row.columnOf(key);
+      row.focusColumn(column >= 0 ? column : row.column);
+      this.place = sameRow;
+      return;
+    }
+    for (const [index, row] of rows.entries()) {
+      const position = row.row.titles.findIndex((title) => title.key === key);
+      if (position < 0) continue;
+      row.focusColumn(position);
+      this.place = index;
+      return;
+    }
+  }
+
+  // Drawing
+
+  draw(): void {
+    if (!this.catalog) return;
+    this.height ||= this.element.clientHeight;
+    this.drawSide();
+    this.drawPlaces(true);
+    this.drawHero(true);
+    this.peek.schedule();
+  }
+
+  /** After every move: what has the focus, and what that brings into sight. */
+  drawFocus(): void {
+    if (!this.catalog) return;
+    const { place } = this;
+    const isSameRow = place !== HERO && place === this.drawnPlace;
+    this.side.markFocus(this.hasColumnFocus);
+    this.drawPlaces(false);
+    clearTimeout(this.settling);
+    if (isHeroAway(place)) {
+      this.heroTitle(); // which remembers it
+      this.hero.markFocus(null);
+    } else if (isSameRow) {
+      this.settling = setTimeout(() => this.settleHero(), SETTLE_MS);
+    } else {
+      this.drawHero(false);
+    }
+    this.peek.schedule();
+  }
+
+  drawSide(): void {
+    this.side.draw(this.handlers.columnActions(), this.hasColumnFocus);
+  }
+
+  private drawPlaces(isWhole: boolean): void {
+    const { place, handlers, isInColumn } = this;
+    const focused = handlers.hasFocus() && !isInColumn ? place : HERO;
+    this.row?.reveal();
+    this.strip.draw(place, focused, this.height, isWhole);
+    this.stage.style.transform = `translateY(${-stageOffset(place)}px)`;
+    const isAnother = isHeroAway(place) !== isHeroAway(this.drawnPlace);
+    this.drawnPlace = place;
+    if (isAnother) handlers.onPicture();
+  }
+
+  private drawHero(isSettled: boolean): void {
+    const title = this.heroTitle();
+    const resolution = title ? this.handlers.resolutionFor(title) : '';
+    const hasFocus = this.handlers.hasFocus() && !this.isInColumn && this.place === HERO;
+    if (!hasFocus) this.heroPart = 'play';
+    this.hero.draw(
+      { title, resume: title ? this.heroResume(title) : undefined, resolution },
+      hasFocus ? this.heroPart : null,
+      isSettled,
+    );
+  }
+
+  private settleHero(): void {
+    if (!this.handlers.isShown() || isHeroAway(this.place)) return;
+    const before = this.hero.shownName;
+    this.drawHero(true);
+    if (this.hero.shownName !== before) this.hero.fadeIn();
+  }
+
+  private get hasColumnFocus(): boolean {
+    return this.isInColumn && this.handlers.hasFocus();
+  }
+
+  // Moving the focus
+
+  /** Arrows and OK. */
+  handleAction(action: KeyAction): boolean {
+    switch (action) {
+      case 'up':
+        this.moveVertically(-1);
+        return true;
+      case 'down':
+        this.moveVertically(1);
+        return true;
+      case 'left':
+        this.moveSideways(-1);
+        return true;
+      case 'right':
+        this.moveSideways(1);
+        return true;
+      case 'select':
+        this.activate();
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  private moveVertically(step: -1 | 1): void {
+    this.hold.noteMove();
+    const staysInside = this.isInColumn
+      ? this.side.move(step) || step > 0
+      : this.place === HERO
+        ? this.moveFromHero(step)
+        : this.moveToRow(this.place + step);
+    if (staysInside) this.drawFocus();
+    else this.handlers.onRevealTabBar();
+  }
+
+  private moveFromHero(step: -1 | 1): boolean {
+    const { hero, heroPart, strip } = this;
+    if (heroPart === 'overview' && hero.scrollOverview(step)) return true;
+    if (step > 0) {
+      if (heroPart === 'play' && !strip.isEmpty) this.place = 0;
+      this.heroPart = 'play';
+      return true;
+    }
+    if (heroPart === 'overview' || !hero.canFocusOverview) return false;
+    this.heroPart = 'overview';
+    return true;
+  }
+
+  /** The focus stays at its place on the screen, whatever card stands there. */
+  private moveToRow(next: Place): boolean {
+    const { row } = this;
+    const nextRow = this.strip.rows[next];
+    if (row && nextRow) {
+      nextRow.focusColumn(columnBelow(row.column, row.offset, nextRow.offset, nextRow.count));
+    }
+    if (nextRow || next === HERO) this.place = next;
+    return true;
+  }
+
+  private moveSideways(step: -1 | 1): void {
+    const { row } = this;
+    if (this.isInColumn) this.isInColumn = step < 0;
+    else if (row && row.column + step >= 0) row.focusColumn(row.column + step);
+    else if (step < 0) this.isInColumn = !this.side.isEmpty;
+    this.drawFocus();
+  }
+
+  activate(): void {
+    const { row, hero, handlers } = this;
+    if (this.isInColumn) {
+      this.side.run();
+    } else if (row) {
+      if (row.title) handlers.onChoose(row.title, row.resumeOf(row.title));
+      else handlers.onViewAll(row.row);
+    } else if (this.heroPart === 'overview') {
+      hero.toggleOverview();
+      this.drawFocus();
+    } else {
+      const title = this.heroTitle();
+      if (title) handlers.onPlay(title, this.heroResume(title));
+    }
+  }
+
+  /** One step of the wheel: a screenful further, at the column that the row had last. */
+  turnWheel(step: -1 | 1): void {
+    const next = placeAfterWheel(this.place, step, this.strip.rows.length);
+    if (next === null) return;
+    this.place = next;
+    this.isInColumn = false;
+    this.drawFocus();
+  }
+
+  pageRow(index: number, steps: number): void {
+    if (this.strip.rows[index]?.page(steps)) this.drawFocus();
+  }
+
+  focusCard(row: number, column: number): void {
+    this.place = row;
+    this.isInColumn = false;
+    this.row?.focusColumn(column);
+    this.drawFocus();
+  }
+
+  /** A button of the column, or a part of the large title. */
+  focusControl(id: string): void {
+    this.isInColumn = this.side.focus(id);
+    if (!this.isInColumn) {
+      this.place = HERO;
+      this.heroPart = id === 'overview' ? 'overview' : 'play';
+    }
+    this.drawFocus();
+  }
+
+  /** The pointer has left the column. */
+  leaveColumn(): void {
+    if (!this.isInColumn) return;
+    this.isInColumn = false;
+    this.drawFocus();
+  }
+
+  /** Up to the large title, which is the first row's again. */
+  toTop(): void {
+    this.place = HERO;
+    this.heroPart = 'play';
+    this.remembered = null;
+    this.drawFocus();
+  }
+
+  /** As when it was opened. */
+  restart(): void {
+    this.isInColumn = false;
+    this.strip.rows[0]?.restart();
+    this.toTop();
+  }
+
+  // What has the focus
+
+  /** The row that the focus is in, or to which it returns from the column. */
+  private get row(): CardRow | undefined {
+    return this.strip.rows[this.place];
+  }
+
+  /** The focused title; else the one that had the focus last. */
+  private heroTitle(): TitleGroup | null {
+    const { row, catalog } = this;
+    if (row?.title) this.remembered = { title: row.title, rowId: row.row.id };
+    const { remembered } = this;
+    const first = catalog?.rows[0]?.titles[0] ?? catalog?.groups.find(({ unreleased }) => !unreleased);
+    return remembered?.title ?? first ?? null;
+  }
+
+  private heroResume(title: TitleGroup): ResumePoint | undefined {
+    const { rows } = this.strip;
+    const { remembered } = this;
+    const row = this.row ?? (remembered ? rows.find(({ row }) => row.id === remembered.rowId) : rows[0]);
+    return row?.resumeOf(title);
+  }
+}
