@@ -240,6 +240,8 @@ export interface CatalogHost {
   deepLinkBack: (() => void) | null;
   open(account: PlaylistSource): Promise<void>;
   onBack(): void;
+  /** Where Back on the page shown leads, for a title that is opened from it. */
+  wayBack(): () => void;
   /** Logs why something couldn't be loaded. False when it was given up on purpose: then nothing is wrong. */
   requestFailed(label: string, error: unknown, signal: AbortSignal): boolean;
   readonly page: TitlePage;

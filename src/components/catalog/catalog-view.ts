@@ -219,12 +219,22 @@ export class CatalogView implements AppView, CatalogHost {
 
   private leavePage(): void {
     if (this.extras.closePerson()) return;
-    const { deepLinkBack } = this;
+    const goBack = this.wayBack();
     this.deepLinkBack = null;
     this.forgetPage();
-    if (deepLinkBack) deepLinkBack();
-    else if (this.detailFromBrowse || !this.home.returnToGenres()) this.browse.renderBrowse();
+    goBack();
     this.detailFromBrowse = false;
+  }
+
+  wayBack(): () => void {
+    const { account, deepLinkBack, detailFromBrowse } = this;
+    return (
+      deepLinkBack ??
+      (() => {
+        if (account && this.landedFor !== account.id) void this.open(account);
+        else if (detailFromBrowse || !this.home.returnToGenres()) this.browse.renderBrowse();
+      })
+    );
   }
 
   private forgetPage(): void {

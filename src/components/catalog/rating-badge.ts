@@ -18,6 +18,6 @@ export function ratingBadgeMarkup(title: Pick<TitleGroup, 'voteAverage'>): SafeM
 }
 
 /** 7.25 is 7.3: of two tenths that are equally near, the larger one. */
-function oneDecimal(value: number): string {
+export function oneDecimal(value: number): string {
   return (Math.round(Number((value * 10).toFixed(6))) / 10).toFixed(1);
 }

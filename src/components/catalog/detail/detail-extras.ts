@@ -1,55 +1,303 @@
-/** What a title's page shows that isn't the provider's: names, plot, opinions, cast, similar titles. */
+/**
+ * What a title's page shows that isn't the provider's: names, plot, opinions, cast, similar titles. They belong to one
+ * title, whichever of its copies shows, and arrive one after the other.
+ */
 
+import { CONFIG } from '../../../config/config';
+import { currentLocale, translate } from '../../../i18n/translate';
+import { collectionsContaining, type TitleCollection } from '../../../services/catalog/rows/collections';
+import {
+  fetchTitleRecommendations,
+  type RecommendationContext,
+  similarTitles,
+} from '../../../services/catalog/rows/recommendations';
+import type { TitleGroup } from '../../../services/catalog/title-group';
 import { cleanTitleName } from '../../../services/catalog/title-names';
-import { html, type SafeMarkup } from '../../toolkit/html';
+import { backdropUrl } from '../../../services/catalog/title-pictures';
+import { localizedLanguageName } from '../../../services/languages/language-names';
+import { viewerLanguages } from '../../../services/languages/viewer-languages';
+import { StorageService } from '../../../services/storage/storage-service';
+import type { PersonTitle } from '../../../services/tmdb/person-details';
+import { popularLogoPath } from '../../../services/tmdb/popular-logos';
+import { fetchTitleDetails, logoImageUrl, NO_DETAILS } from '../../../services/tmdb/title-details';
+import { thumbIcon } from '../../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import { showToast } from '../../toolkit/toast';
 import type { CatalogHost, ExtrasPart } from '../catalog-host';
+import { afterNextFrame } from '../home/home-build';
+import { oneDecimal, ratingValue } from '../rating-badge';
+import { FoldedText } from './folded-text';
+import { PersonPanel } from './person-panel';
+import { castRow, detailSection, detailTitleRow } from './title-rows';
 
 export class DetailExtras implements ExtrasPart {
-  readonly isPersonOpen = false;
+  private versionId = '';
+  private requests = new AbortController();
+  private details = NO_DETAILS;
+  /** A picture that is there; until then the title's name stands in its place. */
+  private logo = '';
+  private related: readonly TitleGroup[] = [];
+  private collections: readonly TitleCollection[] = [];
+  private readonly plot = new FoldedText('detail-plot');
+  private readonly person: PersonPanel;
+  /** How far the page was scrolled when the person's panel took its place. */
+  private scrollBehindPerson = 0;
+  /** Where the next drawing begins to show. */
+  private nextScroll: number | null = null;
 
-  constructor(private readonly host: CatalogHost) {}
+  constructor(private readonly host: CatalogHost) {
+    this.person = new PersonPanel(host, () => this.versionId);
+  }
 
-  beginDetailExtras(_versionId: string, _isSameTitle: boolean): void {}
-  endRequests(): void {}
+  // What is asked for
+
+  beginDetailExtras(versionId: string, isSameTitle: boolean): void {
+    this.versionId = versionId;
+    if (isSameTitle) return;
+    this.details = NO_DETAILS;
+    this.logo = '';
+    this.related = [];
+    this.collections = [];
+    this.plot.forget();
+    this.person.close();
+    this.load();
+  }
+
+  endRequests(): void {
+    this.requests.abort();
+  }
+
+  /** Asks for what is still missing; also after the requests were ended before it came. */
+  private load(): void {
+    this.requests.abort();
+    this.requests = new AbortController();
+    const { signal } = this.requests;
+    const group = this.host.currentGroup;
+    this.person.load(signal);
+    if (!group) return;
+    void this.findRelated(group, signal);
+    void this.loadDetails(group, signal);
+  }
+
+  private async loadDetails(group: TitleGroup, signal: AbortSignal): Promise<void> {
+    const kind = this.host.kind.catalogKind;
+    const knownLogo = this.showLogo(popularLogoPath(kind, group.tmdbId), signal);
+    if (this.details === NO_DETAILS) {
+      const details = await fetchTitleDetails(kind, group.tmdbId, signal).catch(() => NO_DETAILS);
+      if (signal.aborted || details === NO_DETAILS) return;
+      this.details = details;
+      this.redraw(signal);
+    }
+    await knownLogo;
+    if (!this.logo) await this.showLogo(this.details.logo, signal);
+  }
+
+  private async showLogo(path: string, signal: AbortSignal): Promise<void> {
+    if (!path || this.logo) return;
+    const picture = new Image();
+    picture.src = logoImageUrl(path);
+    const isThere = await picture.decode().then(
+      () => true,
+      () => false,
+    );
+    if (!isThere || signal.aborted) return;
+    this.logo = picture.src;
+    this.redraw(signal);
+  }
+
+  private async findRelated(group: TitleGroup, signal: AbortSignal): Promise<void> {
+    const { home, kind } = this.host;
+    const { titleRecommendations: recommendations } = home;
+    if (this.related.length > 0 && recommendations.has(group.tmdbId)) return;
+    await new Promise<void>(afterNextFrame); // the page comes first: all titles are gone through
+    const groups = home.genreCatalog?.groups;
+    if (signal.aborted || !groups) return;
+    this.related = similarTitles(group, groups, this.taste());
+    this.collections = collectionsContaining(group, groups);
+    this.redraw(signal);
+
+    if (recommendations.has(group.tmdbId)) return;
+    const ids = await fetchTitleRecommendations(kind.catalogKind, group.tmdbId, signal);
+    if (signal.aborted || ids.length === 0) return;
+    recommendations.set(group.tmdbId, ids);
+    this.related = similarTitles(group, groups, this.taste(), this.related);
+    this.redraw(signal);
+  }
+
+  private taste(): RecommendationContext {
+    const { account, home, kind } = this.host;
+    const opinions = StorageService.getTitleOpinions(account?.id ?? '', kind.catalogKind);
+    return {
+      ...{ recommended: home.titleRecommendations, opinions, languages: viewerLanguages(), otherKind: [] },
+    };
+  }
+
+  private redraw(signal: AbortSignal): void {
+    if (!signal.aborted && this.host.mode === 'detail') this.host.page.renderDetail();
+  }
+
+  // Names and texts
+
   detailTitleBlock(copyName: string): SafeMarkup {
-    return html`<h1 class="detail-title">${this.detailDisplayName(copyName)}</h1>`;
+    const name = this.detailDisplayName(copyName);
+    return this.logo
+      ? html`<h1 class="detail-logo" data-key="logo"><img src="${this.logo}" alt="${name}" draggable="false"></h1>`
+      : html`<h1 class="detail-title" data-key="title">${name}</h1>`;
   }
+
   detailDisplayName(copyName: string): string {
-    return this.host.currentGroup?.displayName || cleanTitleName(copyName) || copyName;
+    return this.details.title || this.host.currentGroup?.displayName || cleanTitleName(copyName) || copyName;
   }
+
   detailRating(providerRating: string): string {
-    return providerRating;
+    const { currentGroup } = this.host;
+    const rating = currentGroup ? ratingValue(currentGroup) : 0;
+    return rating ? translate('catalog.tmdbRating', { rating: oneDecimal(rating) }) : providerRating;
   }
+
   detailOverview(providerPlot: string): string {
-    return this.host.currentGroup?.overview || providerPlot;
+    return this.details.overview || this.host.currentGroup?.overview || providerPlot;
   }
+
   detailBackdropUrl(): string {
-    return '';
+    const { currentGroup } = this.host;
+    return currentGroup ? backdropUrl(currentGroup) : '';
   }
+
   detailTrailerKey(): string {
-    return '';
+    return this.details.trailer;
   }
+
   titleTmdbId(providerTmdbId: string): string {
-    return this.host.currentGroup?.tmdbId || providerTmdbId;
+    const { tmdbId = '', rejectedTmdbId } = this.host.currentGroup ?? {};
+    return tmdbId || (providerTmdbId === rejectedTmdbId ? '' : providerTmdbId);
   }
+
   originalTitleLine(): string {
-    return '';
+    const { originalLanguage, originalName = '', displayName = '' } = this.host.currentGroup ?? {};
+    if (!originalLanguage) return '';
+    const language = localizedLanguageName(originalLanguage, currentLocale());
+    return originalName && originalName.toLowerCase() !== displayName.toLowerCase()
+      ? translate('catalog.originalTitleIn', { title: originalName, language })
+      : translate('catalog.originalLanguage', { language });
   }
+
   plotBlock(overview: string): SafeMarkup | null {
-    return overview ? html`<p class="detail-plot">${overview}</p>` : null;
+    return this.plot.markup(overview);
   }
+
+  // The viewer's opinion
+
   opinionButtons(): SafeMarkup | null {
-    return null;
+    const key = this.host.page.opinionKey();
+    if (!key || !this.host.account) return null;
+    const opinion = this.taste().opinions[key];
+    const button = (action: 'like' | 'dislike', isSet: boolean) => {
+      const label = translate(`catalog.${action}`);
+      return html`<button type="button" class="control-button detail-button detail-opinion" data-focusable data-key="${action}"
+        data-action="${action}" aria-label="${label}" title="${label}" aria-pressed="${isSet}">${raw(thumbIcon(action === 'like', isSet))}</button>`;
+    };
+    return html`${button('like', opinion === 1)}${button('dislike', opinion === -1)}`;
   }
-  toggleOpinion(_opinion: 1 | -1): void {}
+
+  toggleOpinion(value: 1 | -1): void {
+    const { account, kind, page } = this.host;
+    const key = page.opinionKey();
+    if (!key || !account) return;
+    const opinion = this.taste().opinions[key] === value ? 0 : value;
+    StorageService.setTitleOpinion(account.id, kind.catalogKind, key, opinion);
+    const message = { 1: 'catalog.liked', [-1]: 'catalog.disliked', 0: 'catalog.opinionCleared' } as const;
+    showToast(translate(message[opinion]));
+    page.renderDetail();
+  }
+
+  // Under the page
+
   detailExtras(): SafeMarkup | null {
-    return null;
+    if (this.isPersonOpen) return this.person.markup();
+    const { collections, related, details } = this;
+    return html`<div class="detail-discovery" data-key="discovery">
+      ${collections.map(({ key, name, titles }) =>
+        detailSection(
+          `collection:${key}`,
+          name,
+          detailTitleRow(
+            this.ofThisKind(titles.slice(0, CONFIG.TMDB.ROW_TITLE_CAP)),
+            key,
+            this.host.currentGroup,
+          ),
+        ),
+      )}
+      ${details.people.length > 0 ? detailSection('cast', translate('catalog.cast'), castRow(details.people)) : null}
+      ${related.length > 0 ? detailSection('related', translate('catalog.moreLikeThis'), detailTitleRow(this.ofThisKind(related))) : null}
+    </div>`;
   }
-  afterDrawing(): void {}
+
+  private ofThisKind(titles: readonly TitleGroup[]): PersonTitle[] {
+    return titles.map((group) => ({ kind: this.host.kind.catalogKind, group }));
+  }
+
+  afterDrawing(): void {
+    const { container, requestSignal } = this.host;
+    (this.isPersonOpen ? this.person.biography : this.plot).fit(container);
+    if (this.nextScroll !== null) this.scroller?.scrollTo({ top: this.nextScroll, behavior: 'instant' });
+    this.nextScroll = null;
+    if (this.requests.signal.aborted && requestSignal) this.load();
+  }
+
+  private get scroller(): Element | null {
+    return this.host.container.querySelector('.detail-scroll');
+  }
+
+  get isPersonOpen(): boolean {
+    return this.person.isOpen;
+  }
+
   closePerson(): boolean {
-    return false;
+    if (!this.isPersonOpen) return false;
+    this.person.close();
+    this.nextScroll = this.scrollBehindPerson;
+    this.host.page.renderDetail();
+    return true;
   }
-  select(_element: HTMLElement): boolean {
-    return false;
+
+  select(element: HTMLElement): boolean {
+    const { key, trailer, personIndex, libraryKind, libraryKey } = element.dataset;
+    if (key === 'detail-plot' || key === 'person-bio') {
+      (key === 'detail-plot' ? this.plot : this.person.biography).toggle();
+      this.host.page.renderDetail();
+    } else if (trailer) {
+      this.host.handlers.onPlayTrailer(trailer);
+    } else if (personIndex) {
+      this.openPerson(Number(personIndex));
+    } else if (libraryKind && libraryKey) {
+      const shown = [
+        ...(this.person.titles ?? []),
+        ...this.ofThisKind([...this.related, ...this.collections.flatMap(({ titles }) => titles)]),
+      ];
+      const title = shown.find(({ kind, group }) => kind === libraryKind && group.key === libraryKey);
+      if (title) this.openTitle(title);
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+  private openPerson(index: number): void {
+    const person = this.details.people[index];
+    if (!person) return;
+    this.scrollBehindPerson = this.scroller?.scrollTop ?? 0;
+    this.nextScroll = 0;
+    this.person.open(person, this.requests.signal);
+    this.host.page.renderDetail();
+  }
+
+  /** Back leads here again, and from here to where this page's own Back leads. */
+  private openTitle({ kind, group }: PersonTitle): void {
+    const { account, currentGroup, handlers, kind: own } = this.host;
+    if (!account) return;
+    const onBack = this.host.wayBack();
+    const reopen = () => handlers.onOpenCatalogTitle(account, own.catalogKind, currentGroup!, onBack);
+    handlers.onOpenCatalogTitle(account, kind, group, currentGroup ? reopen : onBack);
   }
 }

@@ -1,0 +1,122 @@
+/** An actor or director in place of a title's page: who it is, and what of theirs the viewer's library has. */
+
+import { translate } from '../../../i18n/translate';
+import type { CatalogKind } from '../../../services/catalog/catalog-index';
+import {
+  fetchPersonDetails,
+  fetchPersonTitles,
+  type PersonDetails,
+  type PersonTitle,
+  profileImageUrl,
+} from '../../../services/tmdb/person-details';
+import type { TitlePerson } from '../../../services/tmdb/title-details';
+import { html, type SafeMarkup } from '../../toolkit/html';
+import type { CatalogHost } from '../catalog-host';
+import { poster } from '../poster';
+import { FoldedText } from './folded-text';
+import { detailSection, detailTitleRow } from './title-rows';
+
+const MAX_TITLES = 24;
+
+export class PersonPanel {
+  readonly biography = new FoldedText('person-bio');
+  /** Null while it is closed. */
+  private person: TitlePerson | null = null;
+  private details: PersonDetails | null = null;
+  private known: readonly PersonTitle[] | null = null;
+
+  /** @param versionId the copy whose page this is */
+  constructor(
+    private readonly host: CatalogHost,
+    private readonly versionId: () => string,
+  ) {}
+
+  get isOpen(): boolean {
+    return this.person !== null;
+  }
+
+  /** Null while they are looked for. */
+  get titles(): readonly PersonTitle[] | null {
+    return this.known;
+  }
+
+  open(person: TitlePerson, signal: AbortSignal): void {
+    this.close();
+    this.person = person;
+    this.load(signal);
+  }
+
+  close(): void {
+    this.person = null;
+    this.details = null;
+    this.known = null;
+    this.biography.forget();
+  }
+
+  /** Asks for what is still missing; also after the requests were ended before it came. */
+  load(signal: AbortSignal): void {
+    const { person, host } = this;
+    const { account } = host;
+    if (!person || !account) return;
+    const isWanted = () => !signal.aborted && this.person === person && host.mode === 'detail';
+    const loadDetails = async () => {
+      const details = await fetchPersonDetails(person, signal).catch(() => null);
+      if (!details || !isWanted()) return;
+      this.details = details;
+      host.page.renderDetail();
+    };
+    const loadTitles = async () => {
+      const titles = await fetchPersonTitles(person, account, signal).then(
+        (found) => this.withCurrentFirst(found),
+        () => [],
+      );
+      if (!isWanted()) return;
+      this.known = titles;
+      host.page.renderDetail();
+    };
+    if (!this.details) void loadDetails();
+    if (!this.known) void loadTitles();
+  }
+
+  markup(): SafeMarkup | null {
+    const { person, details, biography } = this;
+    if (!person) return null;
+    const { name, birthday = '', placeOfBirth = '', profilePath } = { ...person, ...details };
+    const facts = [
+      placeOfBirth && translate('catalog.placeOfBirth', { place: placeOfBirth }),
+      birthday && translate('catalog.birthday', { date: birthday }),
+    ];
+    return html`<div class="person-panel" data-key="person:${person.id}">
+      <div class="person-panel-photo" data-key="photo">${poster(profileImageUrl(profilePath), name, true)}</div>
+      <div class="person-panel-words" data-key="words">
+        <h1 class="person-panel-name">${name}</h1>
+        <p class="detail-facts" data-key="facts">${facts.filter(Boolean).join('  ·  ')}</p>
+        ${biography.markup(details?.biography ?? '')}
+      </div>
+      <div class="person-panel-titles" data-key="titles">${this.library()}</div>
+    </div>`;
+  }
+
+  private library(): SafeMarkup | SafeMarkup[] {
+    const { titles } = this;
+    if (!titles) return html`<p class="detail-hint">${translate('common.loading')}</p>`;
+    if (titles.length === 0) {
+      return html`<p class="detail-hint">${translate('catalog.noLibraryCredits')}</p>`;
+    }
+    return (['movies', 'series'] as const).flatMap((kind: CatalogKind) => {
+      const ofKind = titles.filter((title) => title.kind === kind).slice(0, MAX_TITLES);
+      return ofKind.length > 0 ? [detailSection(kind, translate(`nav.${kind}`), detailTitleRow(ofKind))] : [];
+    });
+  }
+
+  /** The title that the viewer came from leads, whatever its year. */
+  private withCurrentFirst(titles: readonly PersonTitle[]): PersonTitle[] {
+    const { currentGroup, kind } = this.host;
+    const copies = new Set([this.versionId(), ...(currentGroup?.versions ?? []).map(({ id }) => id)]);
+    const isCurrent = (title: PersonTitle) =>
+      title.kind === kind.catalogKind &&
+      (title.group.key === currentGroup?.key || title.group.versions.some(({ id }) => copies.has(id)));
+    const current = currentGroup ? { kind: kind.catalogKind, group: currentGroup } : titles.find(isCurrent);
+    return [...(current ? [current] : []), ...titles.filter((title) => !isCurrent(title))];
+  }
+}

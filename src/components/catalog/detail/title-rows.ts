@@ -1,0 +1,48 @@
+/** The rows under a title: its people, and other titles. */
+
+import { translate } from '../../../i18n/translate';
+import type { TitleGroup } from '../../../services/catalog/title-group';
+import { type PersonTitle, profileImageUrl } from '../../../services/tmdb/person-details';
+import type { TitlePerson } from '../../../services/tmdb/title-details';
+import { html, type SafeMarkup } from '../../toolkit/html';
+import { poster } from '../poster';
+import { titleCard } from '../title-card';
+
+export function detailSection(key: string, heading: string, row: SafeMarkup): SafeMarkup {
+  return html`<section class="detail-section" data-key="${key}">
+    <h2 class="detail-section-title">${heading}</h2>
+    ${row}
+  </section>`;
+}
+
+/**
+ * @param prefix tells the cards of a title apart that stands in several rows
+ * @param current the title whose page this is
+ */
+export function detailTitleRow(
+  titles: readonly PersonTitle[],
+  prefix = '',
+  current: TitleGroup | null = null,
+): SafeMarkup {
+  const cards = titles.map(({ kind, group }) => {
+    const key = ['detail-title', ...(prefix ? [prefix] : []), kind, group.key].join(':');
+    const isCurrent = group.key === current?.key;
+    return titleCard(group, {
+      attributes: html`data-key="${key}" data-library-kind="${kind}" data-library-key="${group.key}"
+        ${isCurrent ? html`aria-current="true"` : null}`,
+    });
+  });
+  return html`<div class="detail-title-row" data-key="row">${cards}</div>`;
+}
+
+export function castRow(people: readonly TitlePerson[]): SafeMarkup {
+  const cards = people.map(
+    ({ id, name, director, profilePath }, index) => html`<div class="detail-person" data-focusable
+      data-key="person:${id}:${director}" data-person-index="${index}">
+      <div class="detail-person-face">${poster(profileImageUrl(profilePath), name)}</div>
+      <div class="detail-person-name">${name}</div>
+      ${director ? html`<div class="detail-person-role">${translate('catalog.director')}</div>` : null}
+    </div>`,
+  );
+  return html`<div class="detail-people" data-key="row">${cards}</div>`;
+}
