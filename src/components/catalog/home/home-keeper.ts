@@ -51,7 +51,10 @@ export class HomeKeeper implements HomePart {
   // Opening
 
   async openGenreHome(account: PlaylistSource, signal: AbortSignal): Promise<boolean> {
-    if (StorageService.getCatalogHomeMode() === 'categories') return false;
+    if (StorageService.getCatalogHomeMode() === 'categories') {
+      this.forget();
+      return false;
+    }
     if (!this.build) {
       this.build = new HomeBuild(account, this.host.kind, this.titleRecommendations, {
         onRows: (isQuiet) => {
@@ -65,10 +68,14 @@ export class HomeKeeper implements HomePart {
 
   keepOnlyFor(accountId: string): boolean {
     if (this.build?.account.id === accountId && this.build.isAllowed) return true;
+    this.forget();
+    return false;
+  }
+
+  private forget(): void {
     this.build?.close();
     this.build = null;
     this.parked = null;
-    return false;
   }
 
   // Showing
@@ -98,7 +105,7 @@ export class HomeKeeper implements HomePart {
     } else {
       this.showGenreHome();
     }
-    if (host.requestSignal && !build.isCurrent) void build.build(host.requestSignal, performance.now(), true);
+    if (host.requestSignal && !build.isCurrent) void build.build(host.requestSignal, true);
     return true;
   }
 
