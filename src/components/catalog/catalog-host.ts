@@ -7,6 +7,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import type { CatalogIndexEntry } from '../../services/catalog/catalog-entry';
 import type { CatalogCategory, CatalogKind } from '../../services/catalog/catalog-index';
 import type { GenreCatalog } from '../../services/catalog/rows/catalog-row';
+import type { RecommendationContext } from '../../services/catalog/rows/recommendations';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { VersionProbeItem } from '../../services/media/version-facts';
@@ -131,6 +132,8 @@ export interface HomePart {
   updateHomeVersions(groupKey: string, versions: TitleGroup['versions']): void;
   /** Titles that the film database recommends to who likes a title, by number. Kept as long as the view. */
   readonly titleRecommendations: Map<string, readonly string[]>;
+  /** By which similar titles are found. */
+  readonly recommendationContext: RecommendationContext;
   handleAction(action: KeyAction): boolean;
   goToTop(): void;
   resumeFocusRing(): void;

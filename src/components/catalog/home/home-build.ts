@@ -43,7 +43,7 @@ export class HomeBuild implements LookedUpHome {
   private readonly lifetime = new AbortController();
   private readonly log: HomeLog;
   private readonly lookup: TitleLookup;
-  private readonly taste: ViewerTaste;
+  readonly taste: ViewerTaste;
 
   constructor(
     /** Its credentials may change while it stays the same. */

@@ -3,6 +3,7 @@
 import { translate } from '../../../i18n/translate';
 import { onCatalogIndexBuilt } from '../../../services/catalog/catalog-index';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
+import type { RecommendationContext } from '../../../services/catalog/rows/recommendations';
 import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
@@ -12,6 +13,7 @@ import type { CatalogHost, HomePart } from '../catalog-host';
 import { GenreHome } from './genre-home';
 import { afterNextFrame, HomeBuild } from './home-build';
 import { languageChecklist, languageChoiceLabel } from './home-filters';
+import { contextWithoutHome } from './viewer-taste';
 
 export class HomeKeeper implements HomePart {
   readonly overlay = new ChecklistPicker();
@@ -37,6 +39,14 @@ export class HomeKeeper implements HomePart {
 
   get categories() {
     return this.build?.library.categories ?? [];
+  }
+
+  get recommendationContext(): RecommendationContext {
+    const { account, kind } = this.host;
+    return (
+      this.build?.taste.context ??
+      contextWithoutHome(account?.id ?? '', kind.catalogKind, this.titleRecommendations)
+    );
   }
 
   getIndexEntries() {

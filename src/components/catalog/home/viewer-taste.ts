@@ -41,8 +41,7 @@ export class ViewerTaste {
 
   get context(): RecommendationContext {
     const { account, kind, recommended, otherKind } = this;
-    const opinions = StorageService.getTitleOpinions(account.id, kind);
-    return { recommended, opinions, languages: viewerLanguages(), otherKind: otherKind ?? [] };
+    return { ...contextWithoutHome(account.id, kind, recommended), otherKind: otherKind ?? [] };
   }
 
   /** Before there are titles: the numbers of those watched last, and of those the viewer likes. */
@@ -97,4 +96,14 @@ export class ViewerTaste {
     }
     return this.otherKind.length > 0;
   }
+}
+
+/** What is known where no home was made. */
+export function contextWithoutHome(
+  accountId: string,
+  kind: CatalogKind,
+  recommended: ReadonlyMap<string, readonly string[]>,
+): RecommendationContext {
+  const opinions = StorageService.getTitleOpinions(accountId, kind);
+  return { recommended, opinions, languages: viewerLanguages(), otherKind: [] };
 }
