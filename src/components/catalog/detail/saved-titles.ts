@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
+import { versionTag } from '../../../services/catalog/title-names';
 import { posterUrl } from '../../../services/catalog/title-pictures';
 import { parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
@@ -42,13 +43,16 @@ export class SavedTitles implements SavedPart {
     return new Set(this.watchlist().map(({ itemId }) => itemId));
   }
 
-  /** Titles that the catalogue lacks are made of what the list knows, unless the parental lock may be hiding them. */
+  /** Titles that the catalogue lacks are made of what the list knows, unless they may be locked or are hidden. */
   watchlistTitles(): TitleGroup[] {
     const { account, home, kind } = this.host;
-    const isLockHiding = account !== null && parentalLockAffectsIndex(account.id, kind.catalogKind);
-    const titles = this.watchlist().flatMap(
-      (entry) => home.groupForVersion(entry.itemId) ?? (isLockHiding ? [] : titleOf(entry)),
-    );
+    if (!account) return [];
+    const mayBeLocked = parentalLockAffectsIndex(account.id, kind.catalogKind);
+    const hidden = StorageService.getHiddenVersionTags(account.id);
+    const titles = this.watchlist().flatMap((entry) => {
+      const isSecret = mayBeLocked || hidden.includes(versionTag(entry.name));
+      return home.groupForVersion(entry.itemId) ?? (isSecret ? [] : titleOf(entry));
+    });
     return [...new Set(titles)];
   }
 
