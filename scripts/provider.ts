@@ -21,6 +21,7 @@ console.log(`
   Account         server ${account.server}   user ${account.username}   password ${account.password}
   Guide           ${guideUrl}
   Big playlists   ${url}/many/30000.m3u
+  Many films      server ${url}/many/200000   with the same user and password
   DASH channels   ${url}/dash.m3u
 
   Playlists in trouble

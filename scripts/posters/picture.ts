@@ -11,7 +11,11 @@ export class Picture {
   private shapes = '';
   private defCount = 0;
 
-  constructor(private seed: number) {}
+  constructor(
+    private seed: number,
+    readonly width = WIDTH,
+    readonly height = HEIGHT,
+  ) {}
 
   /** The same numbers at every run, so that a poster only changes with its drawing. */
   readonly random = (from: number, to: number): number => {
@@ -37,11 +41,11 @@ export class Picture {
 
   /** Fills the picture from top to bottom. */
   sky(...colors: string[]): void {
-    this.fill(this.gradient([0, 0], [0, HEIGHT], ...colors));
+    this.fill(this.gradient([0, 0], [0, this.height], ...colors));
   }
 
   fill(paint: string, attributes = ''): void {
-    this.add(`<rect width="${WIDTH}" height="${HEIGHT}" fill="${paint}" ${attributes}/>`);
+    this.add(`<rect width="${this.width}" height="${this.height}" fill="${paint}" ${attributes}/>`);
   }
 
   shape(path: string, fill: string, attributes = ''): void {
@@ -89,15 +93,16 @@ export class Picture {
   /** A line of text as wide as given, standing on `y`. */
   text(text: string, font: string, y: number, width: number, fill: string, attributes = ''): void {
     this.add(
-      `<text x="${WIDTH / 2}" y="${y}" text-anchor="middle" fill="${fill}" style="font:${font}" ` +
+      `<text x="${this.width / 2}" y="${y}" text-anchor="middle" fill="${fill}" style="font:${font}" ` +
         `data-width="${width}" ${attributes}>${text}</text>`,
     );
   }
 
   toSvg(): string {
+    const { width, height } = this;
     return (
-      `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" ` +
-      `viewBox="0 0 ${WIDTH} ${HEIGHT}"><defs>${this.defs}</defs>${this.shapes}</svg>`
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" ` +
+      `viewBox="0 0 ${width} ${height}"><defs>${this.defs}</defs>${this.shapes}</svg>`
     );
   }
 

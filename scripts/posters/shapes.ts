@@ -5,10 +5,10 @@ import { HEIGHT, type Picture, type Point, WIDTH } from './picture.ts';
 type Random = Picture['random'];
 
 /** A horizon from edge to edge; `roughness` from 0.3 (hills) to 0.6 (rocks). */
-export function ridge(random: Random, y: number, height: number, roughness = 0.5): Point[] {
+export function ridge(random: Random, y: number, height: number, roughness = 0.5, width = WIDTH): Point[] {
   let line: Point[] = [
     [-20, y + random(-height, height) / 2],
-    [WIDTH + 20, y + random(-height, height) / 2],
+    [width + 20, y + random(-height, height) / 2],
   ];
   for (let spread = height; line.length < 129; spread *= roughness) {
     line = line.flatMap((point, index): Point[] => {
@@ -22,7 +22,8 @@ export function ridge(random: Random, y: number, height: number, roughness = 0.5
 
 /** Everything below a line. */
 export function ground(line: readonly Point[]): string {
-  return `M-20 ${HEIGHT + 20}L${line.map(pair).join('L')}L${WIDTH + 20} ${HEIGHT + 20}Z`;
+  const [end = WIDTH] = line.at(-1) ?? [];
+  return `M-20 ${HEIGHT + 20}L${line.map(pair).join('L')}L${end} ${HEIGHT + 20}Z`;
 }
 
 /** A soft curve through the points. */
@@ -76,7 +77,8 @@ export function pine(random: Random, [x, y]: Point, height: number): string {
 /** A row of conifers along a line, tall ones among small ones. */
 export function forest(random: Random, line: readonly Point[], gap: number, height: number): string {
   let path = '';
-  for (let x = -10; x < WIDTH + 10; x += random(gap * 0.5, gap * 1.5)) {
+  const [end = WIDTH] = line.at(-1) ?? [];
+  for (let x = -10; x < end - 10; x += random(gap * 0.5, gap * 1.5)) {
     path += pine(random, [x, heightAt(line, x) + 6], height * random(0.45, 1));
   }
   return path;
@@ -87,7 +89,7 @@ export function drawStars(picture: Picture, count: number, below: number, color 
   const { random } = picture;
   for (let i = 0; i < count; i++) {
     const size = random(0, 1) ** 6 * 1.7 + 0.5;
-    const at: Point = [random(0, WIDTH), random(0, 1) ** 1.3 * below];
+    const at: Point = [random(0, picture.width), random(0, 1) ** 1.3 * below];
     picture.circle(at, size, color, `opacity="${random(0.35, 1).toFixed(2)}"`);
   }
 }

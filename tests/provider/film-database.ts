@@ -3,7 +3,7 @@
  * the film database, which takes the viewer's key `sample-key` and which the server also passes on, under `/tmdb`.
  */
 
-import { backdrop, poster } from './artwork.ts';
+import { backdrop, face, poster, titleLogo } from './artwork/title-pictures.ts';
 import type { Reply } from './reply.ts';
 import {
   chance,
@@ -62,11 +62,8 @@ export class FilmDatabase {
       const rows = ids.map((id) => [id, nameIn(language, known.get(id))]);
       return json({ titles: Object.fromEntries(rows), pending: [] });
     }
-    const [, size, name, id = ''] = /^\/t\/p\/(\w+)\/(poster|backdrop)-(\d+)\.svg$/.exec(pathname) ?? [];
-    if (size) {
-      const title = TITLES.movies.get(id) ?? TITLES.series.get(id);
-      return title && { type: 'image/svg+xml', body: (name === 'poster' ? poster : backdrop)(title.name) };
-    }
+    const [, what, number] = /^\/t\/p\/\w+\/(poster|backdrop|logo|face)-(\d+)\.svg$/.exec(pathname) ?? [];
+    if (what && number) return picture(what, number);
     if (!pathname.startsWith('/tmdb/')) return undefined;
     const key = searchParams.get('api_key');
     if (key && key !== 'sample-key') return { ...json({ status_message: 'Invalid API key' }), status: 401 };
@@ -82,6 +79,14 @@ export class FilmDatabase {
     const offsetMs = this.timings.get(`${query.get('file')} ${query.get('copy')}`);
     return json(offsetMs === undefined ? { reports: 0 } : { offsetMs, reports: 1 });
   }
+}
+
+function picture(what: string, id: string): Reply {
+  const title = TITLES.movies.get(id) ?? TITLES.series.get(id);
+  const person = PEOPLE.find((one) => String(one.id) === id);
+  const draw = { poster, backdrop, logo: titleLogo }[what];
+  const body = title && draw ? draw(title) : person && what === 'face' ? face(person) : '';
+  return body ? { type: 'image/svg+xml', body } : UNKNOWN;
 }
 
 function database(path: string, query: URLSearchParams): Reply {

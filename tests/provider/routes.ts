@@ -2,7 +2,8 @@
 
 import { existsSync, readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
-import { poster, stationLogo } from './artwork.ts';
+import { stationLogo } from './artwork/station-logo.ts';
+import { poster } from './artwork/title-pictures.ts';
 import {
   type DashChannel,
   type DashTrack,
@@ -16,6 +17,7 @@ import { heavyFilm } from './heavy-film.ts';
 import { FILMS, SERIES } from './library.ts';
 import { findStation, type Quality } from './line-up.ts';
 import { archiveStream, liveStream, SEGMENT_SECONDS, segmentBytes } from './live-media.ts';
+import { manyCategories, manyFilmRows } from './many-films.ts';
 import { channelPlaylist, hlsArchive, hlsLive, hlsMaster, manyChannels } from './playlists.ts';
 import type { Reply } from './reply.ts';
 import { type LiveLanguage, liveSubtitleSegment, subtitleFile } from './subtitles.ts';
@@ -41,6 +43,7 @@ const ROUTES: Route[] = [
   [/^\/playlist\.m3u8?$/, withQueryAccount(playlist)],
   [/^\/get\.php$/, withQueryAccount(playlist)],
   [/^\/many\/(\d+)\.m3u$/, many],
+  [/^\/many\/(\d+)\/player_api\.php$/, withQueryAccount(manyFilms)],
   [/^\/xmltv\.php$/, withQueryAccount(guide)],
   [/^\/guide\.xml(\.gz)?$/, guide],
   [/^\/player_api\.php$/, playerApi],
@@ -50,7 +53,7 @@ const ROUTES: Route[] = [
     (_, id = '') =>
       drawn(
         [...FILMS, ...SERIES].find((one) => one.id === id),
-        ({ about }) => poster(about.name),
+        ({ about }) => poster(about),
       ),
   ],
   [/^\/hls\/(\d+)\/(hd|sd|text-en|text-de)\.m3u8$/, hlsPlaylist],
@@ -62,7 +65,7 @@ const ROUTES: Route[] = [
   [/^\/live\/([^/]+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(live)],
   [/^\/timeshift\/([^/]+)\/([^/]+)\/(\d+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(timeshift)],
   [/^\/streaming\/timeshift\.php$/, withQueryAccount(legacyTimeshift)],
-  [/^\/(?:movie|series)\/([^/]+)\/([^/]+)\/(\d+)\.(mp4|mkv)$/, withPathAccount(film)],
+  [/^(?:\/many\/\d+)?\/(?:movie|series)\/([^/]+)\/([^/]+)\/(\d+)\.(mp4|mkv)$/, withPathAccount(film)],
   [/^\/subtitles\/([\w.-]+)$/, subtitles],
   [/^\/media\/([\w-]+\.\w+)$/, (_, name = '') => file(name)],
   [/^\/([^/]+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(live)],
@@ -97,6 +100,20 @@ function playlist({ url, account }: RouteRequest): Reply {
 function many({ url, account }: RouteRequest, count = '0'): Reply {
   const output = url.searchParams.get('output') === 'ts' ? 'ts' : 'm3u8';
   return { type: 'audio/x-mpegurl', body: manyChannels(url.origin, account, Number(count), output) };
+}
+
+/** An account whose address says how many films it has. */
+function manyFilms(request: RouteRequest, count = '0'): Reply {
+  const { searchParams } = request.url;
+  const category = searchParams.get('category_id');
+  switch (searchParams.get('action')) {
+    case 'get_vod_categories':
+      return { type: 'application/json', body: JSON.stringify(manyCategories()) };
+    case 'get_vod_streams':
+      return { type: 'application/json', body: manyFilmRows(Number(count), category) };
+    default:
+      return playerApi(request);
+  }
 }
 
 function guide({ url, now }: RouteRequest, packed?: string): Reply {

@@ -119,7 +119,7 @@ function accountInfo(origin: string, { username, password }: Account, now: numbe
   };
 }
 
-function categoryRow({ id, name }: Category): unknown {
+export function categoryRow({ id, name }: Category): unknown {
   return { category_id: id, category_name: name, parent_id: 0 };
 }
 

@@ -1,7 +1,7 @@
-/** Logos and posters, drawn as SVG when they are asked for. */
+/** The channels' logos, drawn as SVG when they are asked for. */
 
-import { xmlText } from './guide.ts';
-import { BRANDS, type Brand, type Station } from './line-up.ts';
+import { xmlText } from '../guide.ts';
+import { BRANDS, type Brand, type Station } from '../line-up.ts';
 
 const EMBLEMS: Record<Brand, string> = {
   news: '<circle cx="100" cy="88" r="44"/><path d="M56 88h88M100 44c-26 24-26 64 0 88M100 44c26 24 26 64 0 88" stroke="#0008" stroke-width="7" fill="none"/>',
@@ -26,32 +26,4 @@ export function stationLogo({ brand, name }: Station): string {
 <defs><linearGradient id="g" x2="0.4" y2="1"><stop stop-color="${light}"/><stop offset="1" stop-color="${dark}"/></linearGradient></defs>
 <rect width="200" height="200" rx="36" fill="url(#g)"/><g fill="#fff">${EMBLEMS[brand]}</g>
 <text x="100" y="176" fill="#fff" font-family="Inter, 'Segoe UI', sans-serif" font-weight="700" font-size="${size.toFixed(1)}" text-anchor="middle">${xmlText(last)}</text></svg>`;
-}
-
-/** A film's poster: two hills, a light in the sky and the title, in colours that follow from the title. */
-export function poster(title: string): string {
-  return filmPicture(title, 'viewBox="0 0 300 450"', true);
-}
-
-/** The wide picture behind a film's page: the same place without the title. */
-export function backdrop(title: string): string {
-  return filmPicture(title, 'viewBox="0 150 300 169" width="1280" height="720"', false);
-}
-
-function filmPicture(title: string, frame: string, hasTitle: boolean): string {
-  let seed = 7;
-  for (const sign of title) seed = (seed * 31 + sign.charCodeAt(0)) % 100_003;
-  const hue = seed % 360;
-  const [sunX, sunY] = [70 + (seed % 160), 80 + (seed % 110)];
-  const lines = title.split(/ (?=\S{4,})/);
-  const text = lines.map((line, index) => {
-    const y = 420 - (lines.length - 1 - index) * 38;
-    return `<text x="24" y="${y}" font-size="34">${xmlText(line)}</text>`;
-  });
-  return `<svg xmlns="http://www.w3.org/2000/svg" ${frame}>
-<defs><linearGradient id="s" x2="0" y2="1"><stop stop-color="hsl(${hue} 45% 20%)"/><stop offset="1" stop-color="hsl(${hue + 50} 65% 58%)"/></linearGradient></defs>
-<rect width="300" height="450" fill="url(#s)"/><circle cx="${sunX}" cy="${sunY}" r="${34 + (seed % 30)}" fill="hsl(${hue + 70} 90% 82%)"/>
-<path d="M0 ${270 + (seed % 50)}Q80 ${190 + (seed % 70)} 160 280T300 ${230 + (seed % 60)}V450H0z" fill="hsl(${hue + 20} 40% 30%)"/>
-<path d="M0 350Q110 ${280 + (seed % 40)} 300 ${330 + (seed % 30)}V450H0z" fill="hsl(${hue + 10} 45% 16%)"/>
-<g fill="#fff" font-family="Inter, 'Segoe UI', sans-serif" font-weight="700">${hasTitle ? text.join('') : ''}</g></svg>`;
 }
