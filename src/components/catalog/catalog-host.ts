@@ -128,6 +128,8 @@ export interface HomePart {
   parkHome(): void;
   /** Forgets the home of another account, and one with titles that the viewer may no longer see. False when it did. */
   keepOnlyFor(accountId: string): boolean;
+  /** The section opens: what may stay of its home starts at the top. */
+  restart(accountId: string): void;
   /** A title has other copies now; the home's own object takes them. */
   updateHomeVersions(groupKey: string, versions: TitleGroup['versions']): void;
   /** Titles that the film database recommends to who likes a title, by number. Kept as long as the view. */

@@ -92,11 +92,9 @@ export class CatalogView implements AppView, CatalogHost {
     this.deepLinkBack = null;
     this.detailFromBrowse = false;
     this.landedFor = account.id;
-    this.home.keepOnlyFor(account.id);
-    this.home.parkHome();
     if (this.mode === 'detail') this.forgetPage();
     this.mode = 'browse';
-    this.home.goToTop();
+    this.home.restart(account.id);
     this.browse.restart();
     this.browse.renderLoading();
     void this.announceFirstLoad(account, signal);

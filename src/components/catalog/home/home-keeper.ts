@@ -82,9 +82,17 @@ export class HomeKeeper implements HomePart {
     return false;
   }
 
+  restart(accountId: string): void {
+    if (!this.keepOnlyFor(accountId)) return;
+    this.screen?.goToTop();
+    this.park();
+  }
+
   private forget(): void {
     this.build?.close();
+    this.element?.remove();
     this.build = null;
+    this.screen = null;
     this.parked = null;
   }
 
@@ -120,9 +128,16 @@ export class HomeKeeper implements HomePart {
   }
 
   parkHome(): void {
-    if (this.host.mode !== 'genres' || !this.build || this.parked) return;
-    this.parked = this.host.container.querySelector(':scope > .genre-home');
+    if (this.host.mode === 'genres') this.park();
+  }
+
+  private park(): void {
+    this.parked ??= this.element;
     this.parked?.remove();
+  }
+
+  private get element(): Element | null {
+    return this.host.container.querySelector(':scope > .genre-home');
   }
 
   private unpark(): boolean {

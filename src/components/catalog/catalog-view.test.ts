@@ -1,0 +1,100 @@
+import '../../../css/tokens.css';
+import '../../../css/main.css';
+import '../../../css/catalog-home.css';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { provider, setAnswer } from '../../../tests/provider/in-pages';
+import { CONFIG } from '../../config/config';
+import { clearAllCaches } from '../../services/cache/cache-storage';
+import { clearCatalogIndexCaches } from '../../services/catalog/catalog-index';
+import { setCategoriesLocked } from '../../services/catalog/category-prefs';
+import { loadHomeSnapshot } from '../../services/catalog/rows/home-snapshot';
+import { parentalLock } from '../../services/parental/parental-lock';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
+import { clearTitleCaches } from '../../services/tmdb/title-cache';
+import { MoviesView } from '../movies/movies-view';
+
+const account = (id: string): PlaylistSource => ({
+  ...{ id, url: provider, source: 'xtream', xtream: { username: 'alice', password: 's3cret' } },
+});
+const asked = vi.spyOn(globalThis, 'fetch');
+const onBack = vi.fn();
+let container: HTMLElement;
+let view: MoviesView;
+
+beforeAll(() => StorageService.init());
+
+beforeEach(async () => {
+  Object.assign(CONFIG.TMDB, { PROXY_URL: provider, BASE_URL: `${provider}/tmdb` });
+  StorageService.clearAll();
+  await Promise.all([clearAllCaches(), StorageService.clearUserData(), setAnswer('/player_api.php', null)]);
+  clearCatalogIndexCaches();
+  clearTitleCaches();
+  view = newView();
+});
+
+function newView(): MoviesView {
+  document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
+  container = document.querySelector<HTMLElement>('.view')!;
+  return new MoviesView(container, {
+    ...{ onRevealTabBar: () => {}, tabBarFocused: () => false, onBack },
+    ...{ onPlayVod: () => {}, onOpenCatalogTitle: () => {}, onPlayTrailer: () => {} },
+  });
+}
+
+const home = () => container.querySelector('.genre-home');
+
+test('leaving and entering again during the first build ends on the home, and the next visit shows it at once', async () => {
+  await setAnswer('/player_api.php', { delayMs: 300 });
+  const first = view.open(account('a'));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  view.deactivate();
+  const second = view.open(account('a'));
+  await expect.poll(home).not.toBeNull();
+  await Promise.all([first, second]);
+  expect(view.mode).toBe('genres');
+
+  view.deactivate();
+  container.replaceChildren();
+  asked.mockClear();
+  void view.open(account('a'));
+  expect(home()).not.toBeNull(); // in the same turn
+  expect(asked).not.toHaveBeenCalled();
+});
+
+test('who wants categories gets no home, and nothing is asked for one', async () => {
+  StorageService.setCatalogHomeMode('categories');
+  asked.mockClear();
+  await view.open(account('a'));
+  expect(home()).toBeNull();
+  expect(asked.mock.calls.filter(([url]) => String(url).includes('/v1/'))).toEqual([]);
+  view.handleAction('back');
+  expect(onBack).toHaveBeenCalled();
+});
+
+test('back from the settings, where the lock was closed, nothing locked shows for a moment, nor after a start', async () => {
+  const film = 'Ninth Floor Thunder'; // the most popular one
+  const sees = () => container.textContent.includes(film);
+  parentalLock.setPin('1234');
+  setCategoriesLocked('a', 'movies', ['505', '512', '531', '551'], true);
+  await view.open(account('a'));
+  expect(sees()).toBe(true);
+  await expect.poll(() => loadHomeSnapshot('a', 'movies')).not.toBeNull();
+
+  view.onHidden();
+  view.deactivate();
+  parentalLock.lock();
+  let wasSeen = false;
+  const watch = new MutationObserver(() => {
+    wasSeen ||= sees();
+  });
+  watch.observe(container, { subtree: true, childList: true, characterData: true });
+  view.resumeSession();
+  expect(sees()).toBe(false);
+  await expect.poll(home).not.toBeNull();
+  view = newView();
+  watch.observe(container, { subtree: true, childList: true, characterData: true });
+  await view.open(account('a'));
+  expect(home()).not.toBeNull();
+  expect(wasSeen).toBe(false);
+});
