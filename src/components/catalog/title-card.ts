@@ -2,7 +2,7 @@
 
 import { translatePlural } from '../../i18n/translate';
 import { episodeBadge } from '../../services/catalog/episode-names';
-import type { TitleGroup } from '../../services/catalog/title-group';
+import { distinctVersions, type TitleGroup } from '../../services/catalog/title-group';
 import { posterUrl } from '../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import { BOOKMARK_ICON } from '../toolkit/glyphs';
@@ -40,7 +40,7 @@ export function titleCardArt(
   title: TitleGroup,
   { isNear, hasVersionCount, isSaved, resume }: Omit<TitleCardOptions, 'attributes' | 'isFocused' | 'rank'>,
 ): SafeMarkup {
-  const count = title.versions.length;
+  const count = distinctVersions(title.versions).length;
   const episode = resume && episodeBadge(resume);
   return html`${poster(posterUrl(title), title.displayName, isNear)}
     ${ratingBadgeMarkup(title)}

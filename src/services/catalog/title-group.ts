@@ -109,6 +109,11 @@ export function* groupTitles(entries: readonly CatalogIndexEntry[]): Generator<v
   return titles;
 }
 
+/** A copy that the provider lists in several categories is among a title's versions once for each. */
+export function distinctVersions(versions: readonly CatalogIndexEntry[]): CatalogIndexEntry[] {
+  return [...new Map(versions.map((version) => [version.id, version])).values()];
+}
+
 /** For short lists. */
 export function groupTitlesSync(entries: readonly CatalogIndexEntry[]): TitleGroup[] {
   return runGeneratorSync(groupTitles(entries));

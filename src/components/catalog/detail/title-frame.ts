@@ -151,7 +151,7 @@ export class TitleFrame {
           <p class="detail-facts" data-key="facts">${facts.filter(Boolean).join('  ·  ')}</p>
           ${extras.plotBlock(extras.detailOverview(plot))}
         </div>
-        ${hasPoster && html`<div class="detail-poster" data-key="poster">${poster(content.poster, extras.detailDisplayName(item.name), true)}</div>`}
+        ${hasPoster ? html`<div class="detail-poster" data-key="poster">${poster(content.poster, extras.detailDisplayName(item.name), true)}</div>` : null}
       </header>
       <div class="detail-actions" data-key="actions">${this.actions(content)}</div>
       <div class="detail-subtitles" data-key="subtitles">${subtitles}</div>

@@ -63,6 +63,7 @@ test.each([false, true])(
 
 test('eight copies show six until the others are asked for', async () => {
   const group = copies(...Array.from({ length: 8 }, (_, index) => `V${index} - Dune`));
+  group.versions.push({ ...group.versions[0]!, categoryId: '2' }); // listed twice
   const { host, versions } = standInView([group]);
   await versions.openGroup(group);
   expect(buttons(host.container)).toHaveLength(6);

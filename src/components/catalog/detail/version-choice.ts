@@ -3,7 +3,7 @@
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
 import type { CatalogCategory, CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
-import type { TitleGroup } from '../../../services/catalog/title-group';
+import { distinctVersions, type TitleGroup } from '../../../services/catalog/title-group';
 import { versionTag } from '../../../services/catalog/title-names';
 import { isUhdVersion, uhdCategoryIds } from '../../../services/catalog/version-filters';
 import { toIso6391 } from '../../../services/languages/iso-639';
@@ -225,7 +225,7 @@ export class VersionChoice implements VersionsPart {
     const { account, kind } = this.host;
     if (!account) return [];
     const isActive = ({ id }: CatalogIndexEntry) => id === this.activeId;
-    const copies = [...group.versions].sort((a, b) => Number(isActive(b)) - Number(isActive(a)));
+    const copies = distinctVersions(group.versions).sort((a, b) => Number(isActive(b)) - Number(isActive(a)));
     return copies.flatMap((copy) => {
       const item = kind.itemFromIndex(account.id, copy);
       const url = kind.itemUrl(account, item);
@@ -265,7 +265,10 @@ export class VersionChoice implements VersionsPart {
       };
     });
     const { originalLanguage } = group;
-    return rankVersions(versions, { originalLanguage, viewerLanguages: viewerLanguages() });
+    const ranked = rankVersions(versions, { originalLanguage, viewerLanguages: viewerLanguages() });
+    // Listed in several categories, a copy counts for what the best of them makes of it.
+    const ids = ranked.map(({ entry }) => entry.id);
+    return ranked.filter((_, place) => ids.indexOf(ids[place]!) === place);
   }
 
   /** Made once for each list of categories. */
