@@ -6,16 +6,11 @@
 import { CONFIG } from '../../../config/config';
 import { currentLocale, translate } from '../../../i18n/translate';
 import { collectionsContaining, type TitleCollection } from '../../../services/catalog/rows/collections';
-import {
-  fetchTitleRecommendations,
-  type RecommendationContext,
-  similarTitles,
-} from '../../../services/catalog/rows/recommendations';
+import { fetchTitleRecommendations, similarTitles } from '../../../services/catalog/rows/recommendations';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { cleanTitleName } from '../../../services/catalog/title-names';
 import { backdropUrl } from '../../../services/catalog/title-pictures';
 import { localizedLanguageName } from '../../../services/languages/language-names';
-import { viewerLanguages } from '../../../services/languages/viewer-languages';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { PersonTitle } from '../../../services/tmdb/person-details';
 import { popularLogoPath } from '../../../services/tmdb/popular-logos';
@@ -112,7 +107,7 @@ export class DetailExtras implements ExtrasPart {
     await new Promise<void>(afterNextFrame); // the page comes first: all titles are gone through
     const groups = home.genreCatalog?.groups;
     if (signal.aborted || !groups) return;
-    this.related = similarTitles(group, groups, this.taste());
+    this.related = similarTitles(group, groups, home.recommendationContext);
     this.collections = collectionsContaining(group, groups);
     this.redraw(signal);
 
@@ -120,16 +115,8 @@ export class DetailExtras implements ExtrasPart {
     const ids = await fetchTitleRecommendations(kind.catalogKind, group.tmdbId, signal);
     if (signal.aborted || ids.length === 0) return;
     recommendations.set(group.tmdbId, ids);
-    this.related = similarTitles(group, groups, this.taste(), this.related);
+    this.related = similarTitles(group, groups, home.recommendationContext, this.related);
     this.redraw(signal);
-  }
-
-  private taste(): RecommendationContext {
-    const { account, home, kind } = this.host;
-    const opinions = StorageService.getTitleOpinions(account?.id ?? '', kind.catalogKind);
-    return {
-      ...{ recommended: home.titleRecommendations, opinions, languages: viewerLanguages(), otherKind: [] },
-    };
   }
 
   private redraw(signal: AbortSignal): void {
@@ -189,9 +176,10 @@ export class DetailExtras implements ExtrasPart {
   // The viewer's opinion
 
   opinionButtons(): SafeMarkup | null {
-    const key = this.host.page.opinionKey();
-    if (!key || !this.host.account) return null;
-    const opinion = this.taste().opinions[key];
+    const { account, home, page } = this.host;
+    const key = page.opinionKey();
+    if (!key || !account) return null;
+    const opinion = home.recommendationContext.opinions[key];
     const button = (action: 'like' | 'dislike', isSet: boolean) => {
       const label = translate(`catalog.${action}`);
       return html`<button type="button" class="control-button detail-button detail-opinion" data-focusable data-key="${action}"
@@ -201,10 +189,10 @@ export class DetailExtras implements ExtrasPart {
   }
 
   toggleOpinion(value: 1 | -1): void {
-    const { account, kind, page } = this.host;
+    const { account, home, kind, page } = this.host;
     const key = page.opinionKey();
     if (!key || !account) return;
-    const opinion = this.taste().opinions[key] === value ? 0 : value;
+    const opinion = home.recommendationContext.opinions[key] === value ? 0 : value;
     StorageService.setTitleOpinion(account.id, kind.catalogKind, key, opinion);
     const message = { 1: 'catalog.liked', [-1]: 'catalog.disliked', 0: 'catalog.opinionCleared' } as const;
     showToast(translate(message[opinion]));

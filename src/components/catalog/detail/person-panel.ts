@@ -1,6 +1,6 @@
 /** An actor or director in place of a title's page: who it is, and what of theirs the viewer's library has. */
 
-import { translate } from '../../../i18n/translate';
+import { currentLocale, translate } from '../../../i18n/translate';
 import type { CatalogKind } from '../../../services/catalog/catalog-index';
 import {
   fetchPersonDetails,
@@ -84,7 +84,7 @@ export class PersonPanel {
     const { name, birthday = '', placeOfBirth = '', profilePath } = { ...person, ...details };
     const facts = [
       placeOfBirth && translate('catalog.placeOfBirth', { place: placeOfBirth }),
-      birthday && translate('catalog.birthday', { date: birthday }),
+      birthday && translate('catalog.birthday', { date: dayName(birthday) }),
     ];
     return html`<div class="person-panel" data-key="person:${person.id}">
       <div class="person-panel-photo" data-key="photo">${poster(profileImageUrl(profilePath), name, true)}</div>
@@ -119,4 +119,11 @@ export class PersonPanel {
     const current = currentGroup ? { kind: kind.catalogKind, group: currentGroup } : titles.find(isCurrent);
     return [...(current ? [current] : []), ...titles.filter((title) => !isCurrent(title))];
   }
+}
+
+/** "30 June 1987" in the viewer's language; dates of which only a part is known stay as they are. */
+function dayName(date: string): string {
+  if (!/^\d{4}-\d\d-\d\d$/.test(date)) return date;
+  const format = new Intl.DateTimeFormat(currentLocale(), { dateStyle: 'long', timeZone: 'UTC' });
+  return format.format(new Date(date));
 }
