@@ -21,34 +21,35 @@ export interface CompareOptions {
   rounds?: number;
   /** Highest ratio of medians that still passes, for each named contender. */
   atMost?: Record<string, number>;
+  /** Longest hold that still passes, in ms, for each named contender. */
+  heldAtMost?: Record<string, number>;
 }
 
 export interface Timing {
   median: number;
   p95: number;
-  /** Longest time that the thread was held without a pause, in any turn. */
+  /** Longest time that the thread was held without a pause; the median of all turns, as others use the machine. */
   longestHold: number;
 }
 
 export async function compare(
   contenders: Record<string, () => unknown>,
-  { rounds = 15, atMost = {} }: CompareOptions = {},
+  { rounds = 15, atMost = {}, heldAtMost = {} }: CompareOptions = {},
 ): Promise<Record<string, Timing>> {
   const times = new Map(Object.keys(contenders).map((name) => [name, [] as number[]]));
-  const holds = new Map(Object.keys(contenders).map((name) => [name, 0]));
+  const holds = new Map(Object.keys(contenders).map((name) => [name, [] as number[]]));
   for (let round = -2; round < rounds; round++) {
     for (const [name, work] of Object.entries(contenders)) {
       const { elapsed, longestHold } = await timed(work);
       if (round < 0) continue;
       times.get(name)?.push(elapsed);
-      holds.set(name, Math.max(holds.get(name) ?? 0, longestHold));
+      holds.get(name)?.push(longestHold);
     }
   }
   const timings = Object.fromEntries(
     [...times].map(([name, list]) => {
-      const sorted = list.toSorted((a, b) => a - b);
-      const at = (part: number) => sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))] ?? 0;
-      return [name, { median: at(0.5), p95: at(0.95), longestHold: holds.get(name) ?? 0 }];
+      const longestHold = quantile(holds.get(name) ?? [], 0.5);
+      return [name, { median: quantile(list, 0.5), p95: quantile(list, 0.95), longestHold }];
     }),
   );
   report(timings);
@@ -56,6 +57,11 @@ export async function compare(
     const ratio = ratioOf(timings, name);
     if (!(ratio <= limit))
       throw new Error(`"${name}" takes ${ratio.toFixed(2)} times as long; at most ${limit} is fine`);
+  }
+  for (const [name, limit] of Object.entries(heldAtMost)) {
+    const hold = timings[name]?.longestHold ?? Number.NaN;
+    if (!(hold <= limit))
+      throw new Error(`"${name}" holds the page for ${hold} ms; at most ${limit} is fine`);
   }
   return timings;
 }
@@ -77,6 +83,11 @@ async function timed(work: () => unknown): Promise<{ elapsed: number; longestHol
   tick();
   clearInterval(timer);
   return { elapsed: last - start, longestHold };
+}
+
+function quantile(values: readonly number[], part: number): number {
+  const sorted = values.toSorted((a, b) => a - b);
+  return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))] ?? 0;
 }
 
 function ratioOf(timings: Record<string, Timing>, name: string): number {

@@ -50,6 +50,8 @@ export interface TmdbCorrectionsStore {
 /** Loops over titles or copies look after so many whether a key was pressed. */
 export const YIELD_BATCH = 2000;
 
+const NONE: readonly never[] = [];
+
 let store: TmdbCorrectionsStore | null = null;
 let knownCorrections: TmdbCorrections | null = null;
 const groupsByVersion = new WeakMap<readonly TitleGroup[], ReadonlyMap<string, TitleGroup>>();
@@ -143,10 +145,25 @@ function keyOf({ dedupKey, id }: CatalogIndexEntry): string {
   return dedupKey && dedupKey !== 'title:' ? dedupKey : `id:${id}`;
 }
 
+/** Written out, and with one empty list for all: there are hundreds of thousands of these. */
 function newGroup(key: string, tmdbId: string, name: string): TitleGroup {
   return {
-    ...{ key, tmdbId, displayName: name, canonicalName: '', genres: [], keywords: [] },
-    ...{ backdrop: '', poster: '', overview: '', originalLanguage: '' },
-    ...{ popularity: 0, voteAverage: 0, voteCount: 0, year: 0, releaseDate: 0, addedAt: 0, versions: [] },
+    key,
+    tmdbId,
+    displayName: name,
+    canonicalName: '',
+    genres: NONE,
+    backdrop: '',
+    poster: '',
+    overview: '',
+    popularity: 0,
+    voteAverage: 0,
+    voteCount: 0,
+    keywords: NONE,
+    year: 0,
+    releaseDate: 0,
+    originalLanguage: '',
+    addedAt: 0,
+    versions: [],
   };
 }

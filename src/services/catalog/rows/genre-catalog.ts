@@ -9,6 +9,7 @@ import type { CatalogCategory, CatalogIndexEntry, CatalogKind } from '../catalog
 import { enrichTitles } from '../title-enrichment';
 import { groupTitles, type TitleGroup, YIELD_BATCH } from '../title-group';
 import type { CatalogRow, GenreCatalog } from './catalog-row';
+import { buildCollections } from './collections';
 import { GENRE_ORDER, localizedGenreName } from './genre-names';
 import { specialRows } from './special-rows';
 
@@ -43,6 +44,8 @@ export async function buildGenreCatalog(
     tmdbIds: [...new Set(groups.map(({ tmdbId }) => tmdbId).filter(Boolean))],
   };
   catalogs.set(entries, catalog);
+  await pause();
+  buildCollections(groups); // the home asks for them while it draws
   log.info(
     'Genre catalog built',
     'event=catalog.home.build',

@@ -47,19 +47,17 @@ const log = createLogger('HomeSnapshot');
 
 /** Never fails. */
 export async function saveHomeSnapshot(accountId: string, home: ShownHome): Promise<void> {
-  const key = homeSnapshotKey(accountId, home.catalog.kind, home.visibility);
-  try {
-    await writeCatalogCache(key, packHomeSnapshot(home), null);
-  } catch (error) {
-    log.warn('Home snapshot write failed', 'event=catalog.home.snapshot.write.failed', error);
+  const { kind } = home.catalog;
+  const key = homeSnapshotKey(accountId, kind, home.visibility);
+  if (!(await writeCatalogCache(key, packHomeSnapshot(home), null))) {
+    log.warn('Home snapshot write failed', 'event=catalog.home.snapshot.write.failed', `kind=${kind}`);
   }
 }
 
 /** Null when there is none for what the viewer may see now. Never fails. */
 export async function loadHomeSnapshot(accountId: string, kind: CatalogKind): Promise<GenreCatalog | null> {
   const key = homeSnapshotKey(accountId, kind, visibilityKey(accountId, kind));
-  const stored = await readCatalogCache(key).catch(() => null);
-  return unpackHomeSnapshot(stored?.data, kind);
+  return unpackHomeSnapshot((await readCatalogCache(key))?.data, kind);
 }
 
 export function packHomeSnapshot(home: ShownHome): HomeSnapshotRecord {
