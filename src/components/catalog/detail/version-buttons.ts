@@ -51,18 +51,26 @@ export function versionButton(version: VersionInfo, look: VersionLook): SafeMark
   const { isActive, isRecommended } = look;
   const label = regionLabel(versionLabel(entry.name));
   const picture = pictureMarkup(version);
-  const states = [isActive && 'is-active', isRecommended && 'is-recommended', isUnavailable && 'is-gone'];
+  const states = [
+    isActive && 'is-active',
+    isRecommended && 'is-recommended',
+    isUnavailable && 'is-unavailable',
+  ];
   return html`<button type="button" class="detail-version ${states.filter(Boolean).join(' ')}"
     data-key="ver:${entry.id}" data-version-id="${entry.id}" aria-pressed="${isActive}" data-focusable>
-    <span class="detail-version-name" dir="auto">${(facts && picture) ?? label}</span>
-    <span class="detail-version-tags">
-      ${facts?.hdr ? html`<span class="detail-version-tag">${translate('catalog.hdr')}</span>` : null}
-      ${picture && html`<span class="detail-version-tag" dir="auto">${label}</span>`}
-    </span>
-    ${facts ? audioMarkup(version, look) : picture && html`<span>${picture}</span>`}
-    ${seasons?.length ? html`<span>${translate('catalog.versionSeasons', { list: numberRanges(seasons) })}</span>` : null}
     ${isRecommended ? html`<span class="detail-version-badge">${raw(CHECK_ICON)}${translate('catalog.recommendedVersion')}</span>` : null}
-    ${isUnavailable ? html`<span class="detail-version-gone">${translate('catalog.versionUnavailable')}</span>` : null}
+    <span class="detail-version-line">
+      <span class="detail-version-name" dir="auto">${(facts && picture) ?? label}</span>
+      <span class="detail-version-tags">
+        ${facts?.hdr ? html`<span class="detail-version-tag">${translate('catalog.hdr')}</span>` : null}
+        ${picture && html`<span class="detail-version-tag" dir="auto">${label}</span>`}
+      </span>
+    </span>
+    <span class="detail-version-line">
+      ${facts ? audioMarkup(version, look) : picture && html`<span>${picture}</span>`}
+      ${isUnavailable ? html`<span class="detail-version-gone">${translate('catalog.versionUnavailable')}</span>` : null}
+    </span>
+    ${seasons?.length ? html`<span class="detail-version-line">${translate('catalog.versionSeasons', { list: numberRanges(seasons) })}</span>` : null}
   </button>`;
 }
 
