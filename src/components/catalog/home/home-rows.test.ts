@@ -1,0 +1,112 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
+import { type CatalogRow, ROWS } from '../../../services/catalog/rows/catalog-row';
+import type { TitleGroup } from '../../../services/catalog/title-group';
+import { StorageService } from '../../../services/storage/storage-service';
+import { FILMS } from '../../movies/films';
+import { languageChoiceFromPicks } from './home-filters';
+import { HomeRows } from './home-rows';
+import type { ViewerTaste } from './viewer-taste';
+
+const TASTE = {
+  context: { recommended: new Map(), opinions: {}, languages: [], otherKind: [] },
+  shapingTitles: () => [],
+} as unknown as ViewerTaste;
+
+beforeAll(() => StorageService.init());
+
+beforeEach(async () => {
+  StorageService.clearAll();
+  await StorageService.clearUserData();
+  StorageService.setAudioLanguages(['en']);
+});
+
+const films = (originalLanguage: string, count: number, copy = 'Film'): TitleGroup[] =>
+  Array.from({ length: count }, (_, index) => {
+    const id = `${originalLanguage}${index}`;
+    return {
+      ...{ key: `id:${id}`, tmdbId: '', displayName: id, canonicalName: '', genres: [], keywords: [] },
+      ...{ backdrop: '', poster: '', overview: '', popularity: index, voteAverage: 0, voteCount: 0 },
+      ...{ year: 2020, releaseDate: 0, addedAt: 0, originalLanguage },
+      versions: [{ id, name: copy, categoryId: '1' } as CatalogIndexEntry],
+    };
+  });
+
+const row = (id: number, titles: readonly TitleGroup[]): CatalogRow => ({ id, name: String(id), titles });
+
+function homeOf(rows: CatalogRow[]): HomeRows {
+  const groups = [...new Set(rows.flatMap(({ titles }) => titles))];
+  const catalog = { kind: 'movies' as const, rows, groups, resolvedCount: 0, tmdbIds: [] };
+  return new HomeRows(catalog, 'a', FILMS, [], TASTE);
+}
+
+/** Each row's id with the number of its titles. */
+const shown = (home: HomeRows) =>
+  home.arrange(false).catalog.rows.map(({ id, titles }) => [id, titles.length]);
+
+function watch(itemId: string): void {
+  StorageService.setResume({
+    ...{ accountId: 'a', kind: 'vod', itemId, name: itemId, poster: '', ext: 'mp4' },
+    ...{ position: 600, duration: 6000, updatedAt: 1 },
+  });
+}
+
+test('what is popular comes first, then what the viewer began, then rows for this viewer, then the rest', () => {
+  StorageService.setAudioLanguages(['de', 'fr', 'en']);
+  watch('de3');
+  const [german, french] = [films('de', 10), films('fr', 9)]; // a language needs ten for a row
+  const home = homeOf([row(ROWS.recentlyAdded, [...french, ...german]), row(ROWS.popularNow, german)]);
+  expect(shown(home)).toEqual([
+    [ROWS.popularNow, 10],
+    [ROWS.continueWatching, 1],
+    [ROWS.language, 10],
+    [ROWS.recentlyAdded, 19],
+  ]);
+});
+
+test('filters narrow all rows but the one of what the viewer began, and say so when nothing is left', () => {
+  watch('en1');
+  const [english, unknown, uhd] = [films('en', 8), films('', 8), films('ja', 8, 'Film 4K')];
+  const home = homeOf([row(18, english), row(35, unknown), row(16, uhd)]);
+
+  StorageService.setCatalogLanguages({ except: ['en'] });
+  expect(shown(home)).toEqual([
+    [ROWS.continueWatching, 1],
+    [35, 8],
+    [16, 8],
+  ]);
+  StorageService.setCatalogResolutionFilter('4k');
+  expect(shown(home)).toEqual([
+    [ROWS.continueWatching, 1],
+    [16, 8],
+  ]);
+  expect(home.arrange(false).notice).toBe('');
+  StorageService.setCatalogLanguages({ only: ['en'] });
+  expect(shown(home)).toEqual([[ROWS.continueWatching, 1]]);
+  expect(home.arrange(false).notice).toBe('No titles with a 4K copy yet.');
+  StorageService.setCatalogResolutionFilter('all');
+  StorageService.setCatalogLanguages(null);
+  expect(shown(home)).toHaveLength(4);
+});
+
+test('new titles in the languages of the viewer stand before the others', () => {
+  StorageService.setAudioLanguages(['fr']);
+  const titles = [...films('en', 2), ...films('fr', 2), ...films('de', 1)];
+  const home = homeOf([row(ROWS.newReleases, titles), row(ROWS.popularNow, titles)]);
+  const names = home.arrange(false).catalog.rows.map((one) => one.titles.map((title) => title.displayName));
+  expect(names).toEqual([
+    ['en0', 'en1', 'fr0', 'fr1', 'de0'],
+    ['fr0', 'fr1', 'en0', 'en1', 'de0'],
+  ]);
+});
+
+const OFFERED = [...'abcdefghij'];
+
+test.each([
+  ['none', [], null],
+  ['all', OFFERED, null],
+  ['most', OFFERED.slice(3), { except: ['a', 'b', 'c'] }],
+  ['half', OFFERED.slice(5), { only: ['f', 'g', 'h', 'i', 'j'] }],
+])('of ten languages %s are ticked', (_case, picked, choice) => {
+  expect(languageChoiceFromPicks(picked, OFFERED)).toEqual(choice);
+});
