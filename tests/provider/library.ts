@@ -173,7 +173,7 @@ function film(about: Title, id: number, code: string, categoryIds: readonly stri
 function series(about: Title, id: number, code: string, category: string, hasNames: boolean): Series {
   const title = nameOf(about, code, about.year);
   const seasons = Array.from({ length: 2 + (about.order % 3) }, (_, index) => index + 1);
-  if (about.order % 4 === 0) seasons.unshift(0);
+  if (about.order % 8 === 3) seasons.unshift(0);
   const shown = code.includes('DE') && about.germanName ? about.germanName : about.name;
   const episodes = seasons.flatMap((season) => {
     const count = season === 0 ? 2 : 6 + ((about.order + season) % 4);

@@ -35,6 +35,8 @@ export interface LongListOptions {
   columns?: { count: number; pitch: number };
   /** The items stand side by side. */
   sideways?: boolean;
+  /** More stands above and below the list in the element that scrolls. */
+  inPage?: boolean;
   /** This close to the window's end, items run out under its edge: they show there, but never hold the focus. */
   fade?: number;
   /** Something lies over the window's start: the item before the focused one has to show, too. */
@@ -61,6 +63,8 @@ export class LongList {
   private readonly drawing = new FrameDrawing(() => this.draw());
   /** Of the window, at the last drawing: asking earlier would lay out the page once more. */
   private size: number;
+  /** Where the list begins in the element that scrolls: 0 unless it stands in a page. */
+  private lead = 0;
   /** The offset was chosen while no element could take it. */
   private isUnwritten = true;
   /** How many items have an estimated or a measured size. */
@@ -139,7 +143,8 @@ export class LongList {
 
   /** After the view was drawn: true when an item of this list has the focus. */
   afterDrawing(): boolean {
-    this.writeOffset();
+    if (this.options.inPage) this.followPage();
+    else this.writeOffset();
     this.measure();
     const item = this.itemAt(this.held);
     if (item) this.options.focus.focus(item);
@@ -202,7 +207,7 @@ export class LongList {
   restart(): void {
     this.sized = 0;
     this.isRestarted = true;
-    this.scrollTo(0);
+    this.scrollTo(Math.min(this.offset, this.lead));
   }
 
   /** Scrolls by the least that shows an item; true when the offset changed. To be drawn afterwards. */
@@ -220,7 +225,7 @@ export class LongList {
 
   /** The item at a distance from the window's start. */
   positionAt(distance: number): number {
-    return this.grid.rows.getIndexAt(this.offset + distance) * this.columns;
+    return this.grid.rows.getIndexAt(this.offset + distance - this.lead) * this.columns;
   }
 
   /** For every scroll event of the view: follows the viewer, one drawing for each frame. */
@@ -240,6 +245,20 @@ export class LongList {
     this.guard.syncOffset(scroller, this.axis, this.offset);
     this.isUnwritten = false;
     this.readOffset();
+  }
+
+  /** What stands above the list may have another height now: the items in sight stay where they are. */
+  private followPage(): void {
+    const { lead, offset, spacer } = this;
+    const scroller = spacer?.parentElement;
+    if (!scroller) return;
+    this.lead =
+      spacer.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+    this.grid.rows.setLeadingSize(this.lead);
+    if (lead !== this.lead && lead > 0 && offset > lead) this.scrollTo(offset + this.lead - lead);
+    if (this.isUnwritten) this.writeOffset();
+    else this.readOffset();
+    if (lead !== this.lead || offset !== this.offset) this.draw();
   }
 
   /** Takes over where the element really stands. */
@@ -311,7 +330,7 @@ export class LongList {
   }
 
   private startOf(position: number): number {
-    return this.grid.getItemPosition(position, this.columns).top;
+    return this.lead + this.grid.getItemPosition(position, this.columns).top;
   }
 
   private isInSight(position: number): boolean {

@@ -133,7 +133,10 @@ export function poster(title: Title): string {
 export function backdrop(title: Title): string {
   return once(`backdrop ${title.id}`, () => {
     const picture = new Picture(seedOf(title), BACKDROP_WIDTH, HEIGHT);
-    drawScene(picture, title, BACKDROP_SUBJECT);
+    const { dark } = drawScene(picture, title, BACKDROP_SUBJECT);
+    picture.fill(
+      picture.gradient([0, 0], [BACKDROP_SUBJECT - 240, 0], `${dark}d0`, `${dark}90`, `${dark}00`),
+    );
     return picture.toSvg();
   });
 }
