@@ -195,9 +195,9 @@ function nameOf({ name, germanName }: Title, code: string, year: number): string
   return `${code && `${code} - `}${title} (${year})`;
 }
 
-/** As with real providers, some titles come without their number, and one with another's. */
+/** As with real providers, some titles come without their number, and one with that of a much later film. */
 function tmdbIdOf({ id, order, name }: Title): string {
-  if (name === 'The Tulip Ledger') return FILM_TITLES.find(({ name: other }) => other === 'Moth Season')!.id;
+  if (name === 'The Tulip Ledger') return FILM_TITLES.find(({ name: other }) => other === 'Blue Hour')!.id;
   return order % 25 === 19 ? '' : id;
 }
 
