@@ -20,8 +20,16 @@ document.addEventListener(
  */
 export function poster(address: string, name: string, isNear = false): SafeMarkup {
   if (!address || failed.has(address)) return initial(name);
-  return html`<img class="poster-picture" src="${address}" data-name="${name}" alt="" loading="lazy" decoding="async"
-    fetchpriority="${isNear ? 'high' : 'low'}" draggable="false">`;
+  return html`<img class="poster-picture" alt="" decoding="async" draggable="false" data-name="${name}"
+    loading="${isNear ? 'eager' : 'lazy'}" fetchpriority="${isNear ? 'high' : 'low'}" src="${address}">`;
+}
+
+/** What was drawn as near is far now, or the other way round. */
+export function markPostersNear(element: Element, isNear: boolean): void {
+  for (const picture of element.querySelectorAll<HTMLImageElement>('.poster-picture')) {
+    picture.fetchPriority = isNear ? 'high' : 'low';
+    picture.loading = isNear ? 'eager' : 'lazy';
+  }
 }
 
 function initial(name: string): SafeMarkup {

@@ -10,6 +10,7 @@ import { CHEVRON_LEFT_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ListRange } from '../../toolkit/list-virtualizer';
 import { morph } from '../../toolkit/morph';
+import { markPostersNear } from '../poster';
 import { titleCard } from '../title-card';
 import {
   CARD_PITCH,
@@ -33,6 +34,8 @@ export class CardRow {
   readonly count: number;
   private readonly titles: readonly TitleGroup[];
   private drawn: ListRange = { start: 0, end: 0 };
+  /** What the element shows, as one text. */
+  private state = '';
 
   constructor(
     readonly row: CatalogRow,
@@ -95,10 +98,13 @@ export class CardRow {
     const isNew = this.element === null;
     this.element ??= document.createElement('section');
     const { start, end } = cardRange(this.offset, this.count);
+    const state = `${this.offset} ${hasFocus ? this.column : ''} ${isNear}`;
+    const isSame = state === this.state;
+    this.state = state;
     if (isNew || isWhole || start !== this.drawn.start || end !== this.drawn.end) {
       this.drawn = { start, end };
       this.drawCards(this.element, hasFocus, isNear);
-    } else {
+    } else if (!isSame) {
       this.update(this.element, hasFocus, isNear);
     }
     return this.element;
@@ -174,8 +180,6 @@ export class CardRow {
     }
     if (element.dataset.near === `${isNear}`) return;
     element.dataset.near = `${isNear}`;
-    for (const picture of queryAll<HTMLImageElement>('img', element)) {
-      picture.fetchPriority = isNear ? 'high' : 'low';
-    }
+    markPostersNear(element, isNear);
   }
 }

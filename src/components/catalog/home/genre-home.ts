@@ -151,6 +151,7 @@ export class GenreHome {
   resumeFocusRing(): void {
     this.isAway = false;
     this.drawFocus();
+    this.updateTabBar();
   }
 
   // Drawing

@@ -145,6 +145,7 @@ export class RowsView {
   draw(): void {
     if (!this.catalog) return;
     this.height ||= this.element.clientHeight;
+    this.rememberTitle();
     this.drawSide();
     this.drawPlaces(true);
     this.drawHero(true);
@@ -156,11 +157,11 @@ export class RowsView {
     if (!this.catalog) return;
     const { place } = this;
     const isSameRow = place !== HERO && place === this.drawnPlace;
+    this.rememberTitle();
     this.side.markFocus(this.hasColumnFocus);
     this.drawPlaces(false);
     clearTimeout(this.settling);
     if (isHeroAway(place)) {
-      this.heroTitle(); // which remembers it
       this.hero.markFocus(null);
     } else if (isSameRow) {
       this.settling = setTimeout(() => this.settleHero(), SETTLE_MS);
@@ -351,11 +352,14 @@ export class RowsView {
     return this.strip.rows[this.place];
   }
 
+  private rememberTitle(): void {
+    const { row } = this;
+    if (row?.title) this.remembered = { title: row.title, rowId: row.row.id };
+  }
+
   /** The focused title; else the one that had the focus last. */
   private heroTitle(): TitleGroup | null {
-    const { row, catalog } = this;
-    if (row?.title) this.remembered = { title: row.title, rowId: row.row.id };
-    const { remembered } = this;
+    const { remembered, catalog } = this;
     const first = catalog?.rows[0]?.titles[0] ?? catalog?.groups.find(({ unreleased }) => !unreleased);
     return remembered?.title ?? first ?? null;
   }
