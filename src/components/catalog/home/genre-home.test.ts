@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
+import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
+import type { KeyAction } from '../../toolkit/key-action';
+import { GenreHome, type GenreHomeHandlers } from './genre-home';
+
+const films = (count: number, name: string, facts: Partial<TitleGroup> = {}): TitleGroup[] =>
+  groupTitlesSync(
+    Array.from({ length: count }, (_, i) => ({
+      ...{ id: `${name}${i}`, name: `${name} ${i}`, dedupKey: `${name}${i}` },
+      ...{ categoryId: '', tmdbId: '', icon: '', ext: '', addedAt: 0 },
+    })),
+  ).map((title) => Object.assign(title, facts));
+const row = (id: number, name: string, titles = films(45, name)): CatalogRow => ({ id, name, titles });
+
+const container = document.createElement('div');
+const focused = () =>
+  [...container.querySelectorAll('.focused')]
+    .filter((element) => element.checkVisibility())
+    .map((element) => element.querySelector('.title-card-name, .gh-more-label') ?? element)
+    .map(({ textContent }) => textContent.replace(/\s+/g, ' ').trim())
+    .join(' and ');
+
+function open(rows: readonly CatalogRow[], more: Partial<GenreHomeHandlers> = {}) {
+  const done: string[] = [];
+  const home = new GenreHome(container, {
+    onRevealTabBar: () => done.push('tab bar'),
+    onBack: () => done.push('back'),
+    onBrowseCategories: () => done.push('categories'),
+    onOpenTitle: ({ displayName }) => done.push(displayName),
+    onResume: ({ position }, { displayName }) => done.push(`${displayName} from ${position}`),
+    resolutionFor: () => '',
+    ...more,
+  });
+  const show = (next: readonly CatalogRow[]) => {
+    const groups = next.flatMap(({ titles }) => titles);
+    home.setCatalog({ kind: 'movies', rows: next, groups, resolvedCount: 0, tmdbIds: [] });
+  };
+  const press = (...keys: (KeyAction | number)[]) => {
+    for (const [i, key] of keys.entries()) {
+      const times = keys[i + 1];
+      if (typeof key === 'number') continue;
+      for (let n = typeof times === 'number' ? times : 1; n > 0; n--) home.handleAction(key);
+    }
+    return focused();
+  };
+  show(rows);
+  return { home, show, press, done };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  container.style.cssText = 'position:relative;width:1920px;height:984px';
+  document.body.append(container);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+test('a long row ends with all its titles, and Back leads to the same card', () => {
+  const { press, done } = open([row(28, 'Action'), row(35, 'Comedy')]);
+  expect(focused()).toBe('Play');
+  expect(press('down')).toBe('Action 0');
+  expect(container.querySelectorAll('[data-genre-row="0"] .title-card')).toHaveLength(15);
+  expect(press('right', 40)).toBe('View all 45');
+  expect(press('select')).toBe('Action 0');
+  expect(press('down', 'right', 'select')).toBe('Action 9');
+  expect(done).toEqual(['Action 9']);
+  expect(press('back')).toBe('View all 45');
+});
+
+test('the focus stays on its title when other rows come', () => {
+  const [action, comedy, drama] = [row(28, 'Action'), row(35, 'Comedy'), row(18, 'Drama')];
+  const { show, press } = open([action, comedy, drama]);
+  expect(press('down', 2, 'right', 12)).toBe('Comedy 12');
+  show([drama, action, { ...comedy, titles: comedy.titles.slice(3) }]);
+  expect(focused()).toBe('Comedy 12');
+  show([drama, row(-1, 'Popular', [...action.titles.slice(0, 3), ...comedy.titles.slice(10, 15)])]);
+  expect(focused()).toBe('Comedy 12');
+  show([drama, row(-1, 'Popular', films(4, 'Other'))]);
+  expect(focused()).toBe('Other 3');
+  show([]);
+  expect(focused()).toBe('Play');
+});
+
+test('the column takes the focus and gives it back; the tab bar leaves no mark behind', () => {
+  let isAtTabBar = false;
+  const { home, show, press, done } = open([row(28, 'Action')], { tabBarFocused: () => isAtTabBar });
+  expect(press('down', 'right', 'left', 2)).toBe('Back to top');
+  expect(press('right')).toBe('Action 0');
+  expect(press('left', 'up')).toBe('');
+  expect(done).toEqual(['tab bar']);
+  isAtTabBar = true;
+  show([row(28, 'Action')]);
+  expect(focused()).toBe('');
+  isAtTabBar = false;
+  home.resumeFocusRing();
+  expect(focused()).toBe('Back to top');
+});
+
+test('what was begun goes on, and the large picture remembers it', () => {
+  const titles = films(3, 'Film');
+  const point = { kind: 'vod', name: '', position: 60, duration: 0 };
+  const resumeEntries = new Map([[titles[1]!.key, [point]]]) as unknown as CatalogRow['resumeEntries'];
+  const { press, done } = open([row(28, 'Action'), { ...row(-5, 'Continue', titles), resumeEntries }]);
+  press('down', 2, 'right', 'select');
+  expect(container.querySelector<HTMLElement>('.progress-bar > span')?.style.width).toBe('0%');
+  expect(press('up', 'select', 'up')).toBe('Play');
+  expect(done).toEqual(['Film 1 from 60', 'Action 1']);
+});
+
+test('in watchlist mode OK adds and removes, in a grid too, until Back', () => {
+  const onToggleWatchlist = vi.fn(() => true);
+  const { press, done } = open([row(28, 'Action', films(45, 'Action', { genres: [28] }))], {
+    onToggleWatchlist,
+    watchlistTitles: () => [],
+  });
+  press('green', 'down', 'select', 'left', 'down', 3);
+  expect(press('select')).toBe('Action');
+  expect(press('select', 'select', 'back')).toBe('Action 0');
+  expect(onToggleWatchlist).toHaveBeenCalledTimes(2);
+  expect(press('select', 'back')).toBe('Action');
+  press('yellow', 'back');
+  expect(press('red')).toBe('By genre'); // nothing is on the list
+  expect(done).toEqual(['Action 0']);
+});
+
+test('the wheel moves by a screenful at a time; what comes too fast is dropped', () => {
+  open([1, 2, 3, 4, 5, 6, 7].map((id) => row(id, `Row ${id}`)));
+  const turn = (deltaY: number) =>
+    container.querySelector('.gh-rows')!.dispatchEvent(
+      new CustomEvent('nav:wheel', {
+        ...{ bubbles: true, cancelable: true, detail: { deltaX: 0, deltaY, deltaMode: 0 } },
+      }),
+    );
+  vi.advanceTimersByTime(1000);
+  expect([turn(100), turn(100), turn(100)]).toEqual([false, false, false]);
+  expect(focused()).toBe('Row 2 0');
+  vi.advanceTimersByTime(160);
+  expect(focused()).toBe('Row 4 0');
+  vi.advanceTimersByTime(1000);
+  expect(focused()).toBe('Row 4 0');
+});
+
+test('a held key opens no larger card; a rest does', () => {
+  const { press } = open([row(1, 'One'), row(2, 'Two'), row(3, 'Three')]);
+  press('down', 3);
+  expect(container.querySelector('.gh-holding')).not.toBeNull();
+  vi.advanceTimersByTime(900);
+  expect(container.querySelector('.gh-holding, .gh-peek')).toBeNull();
+  vi.advanceTimersByTime(100);
+  expect(container.querySelector('.gh-peek')?.textContent).toContain('Three 0');
+});
