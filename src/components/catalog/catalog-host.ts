@@ -165,6 +165,8 @@ export interface BrowsePart {
 export interface ExtrasPart {
   /** Another copy of the same title keeps everything. */
   beginDetailExtras(versionId: string, isSameTitle: boolean): void;
+  /** Where the focus goes when Back led to the page from a title that was opened there; then empty. */
+  takeFocusKey(): string;
   endRequests(): void;
   detailTitleBlock(copyName: string): SafeMarkup;
   detailDisplayName(copyName: string): string;

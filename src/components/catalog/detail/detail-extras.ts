@@ -14,7 +14,12 @@ import { localizedLanguageName } from '../../../services/languages/language-name
 import { StorageService } from '../../../services/storage/storage-service';
 import type { PersonTitle } from '../../../services/tmdb/person-details';
 import { popularLogoPath } from '../../../services/tmdb/popular-logos';
-import { fetchTitleDetails, logoImageUrl, NO_DETAILS } from '../../../services/tmdb/title-details';
+import {
+  fetchTitleDetails,
+  logoImageUrl,
+  NO_DETAILS,
+  type TitleDetails,
+} from '../../../services/tmdb/title-details';
 import { thumbIcon } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { showToast } from '../../toolkit/toast';
@@ -25,14 +30,31 @@ import { FoldedText } from './folded-text';
 import { PersonPanel } from './person-panel';
 import { castRow, detailSection, detailTitleRow } from './title-rows';
 
+/** What is known of a title beyond its record. */
+interface Found {
+  details: TitleDetails;
+  /** A picture that is there; until then the title's name stands in its place. */
+  logo: string;
+  related: readonly TitleGroup[];
+  collections: readonly TitleCollection[];
+}
+
+interface LeftPage {
+  titleKey: string;
+  found: Found;
+  /** Where the focus was. */
+  focusKey: string;
+}
+
+const NOTHING_FOUND: Found = { details: NO_DETAILS, logo: '', related: [], collections: [] };
+
 export class DetailExtras implements ExtrasPart {
   private versionId = '';
   private requests = new AbortController();
-  private details = NO_DETAILS;
-  /** A picture that is there; until then the title's name stands in its place. */
-  private logo = '';
-  private related: readonly TitleGroup[] = [];
-  private collections: readonly TitleCollection[] = [];
+  private found = NOTHING_FOUND;
+  /** The page to which Back leads from a title that was opened here. */
+  private left: LeftPage | null = null;
+  private focusKey = '';
   private readonly plot = new FoldedText('detail-plot');
   private readonly person: PersonPanel;
   /** How far the page was scrolled when the person's panel took its place. */
@@ -49,13 +71,20 @@ export class DetailExtras implements ExtrasPart {
   beginDetailExtras(versionId: string, isSameTitle: boolean): void {
     this.versionId = versionId;
     if (isSameTitle) return;
-    this.details = NO_DETAILS;
-    this.logo = '';
-    this.related = [];
-    this.collections = [];
+    const { left, host } = this;
+    const isBack = left !== null && left.titleKey === host.currentGroup?.key;
+    this.found = isBack ? left.found : NOTHING_FOUND;
+    this.focusKey = isBack ? left.focusKey : '';
+    this.left = null;
     this.plot.forget();
     this.person.close();
     this.load();
+  }
+
+  takeFocusKey(): string {
+    const key = this.focusKey;
+    this.focusKey = '';
+    return key;
   }
 
   endRequests(): void {
@@ -77,63 +106,63 @@ export class DetailExtras implements ExtrasPart {
   private async loadDetails(group: TitleGroup, signal: AbortSignal): Promise<void> {
     const kind = this.host.kind.catalogKind;
     const knownLogo = this.showLogo(popularLogoPath(kind, group.tmdbId), signal);
-    if (this.details === NO_DETAILS) {
+    if (this.found.details === NO_DETAILS) {
       const details = await fetchTitleDetails(kind, group.tmdbId, signal).catch(() => NO_DETAILS);
       if (signal.aborted || details === NO_DETAILS) return;
-      this.details = details;
-      this.redraw(signal);
+      this.add({ details }, signal);
     }
     await knownLogo;
-    if (!this.logo) await this.showLogo(this.details.logo, signal);
+    await this.showLogo(this.found.details.logo, signal);
   }
 
   private async showLogo(path: string, signal: AbortSignal): Promise<void> {
-    if (!path || this.logo) return;
+    if (!path || this.found.logo) return;
     const picture = new Image();
     picture.src = logoImageUrl(path);
     const isThere = await picture.decode().then(
       () => true,
       () => false,
     );
-    if (!isThere || signal.aborted) return;
-    this.logo = picture.src;
-    this.redraw(signal);
+    if (isThere) this.add({ logo: picture.src }, signal);
   }
 
   private async findRelated(group: TitleGroup, signal: AbortSignal): Promise<void> {
     const { home, kind } = this.host;
     const { titleRecommendations: recommendations } = home;
-    if (this.related.length > 0 && recommendations.has(group.tmdbId)) return;
+    if (this.found.related.length > 0 && recommendations.has(group.tmdbId)) return;
     await new Promise<void>(afterNextFrame); // the page comes first: all titles are gone through
     const groups = home.genreCatalog?.groups;
     if (signal.aborted || !groups) return;
-    this.related = similarTitles(group, groups, home.recommendationContext);
-    this.collections = collectionsContaining(group, groups);
-    this.redraw(signal);
+    const related = similarTitles(group, groups, home.recommendationContext);
+    this.add({ related, collections: collectionsContaining(group, groups) }, signal);
 
     if (recommendations.has(group.tmdbId)) return;
     const ids = await fetchTitleRecommendations(kind.catalogKind, group.tmdbId, signal);
     if (signal.aborted || ids.length === 0) return;
     recommendations.set(group.tmdbId, ids);
-    this.related = similarTitles(group, groups, home.recommendationContext, this.related);
-    this.redraw(signal);
+    this.add({ related: similarTitles(group, groups, home.recommendationContext, related) }, signal);
   }
 
-  private redraw(signal: AbortSignal): void {
-    if (!signal.aborted && this.host.mode === 'detail') this.host.page.renderDetail();
+  private add(found: Partial<Found>, signal: AbortSignal): void {
+    if (signal.aborted) return;
+    this.found = { ...this.found, ...found };
+    if (this.host.mode === 'detail') this.host.page.renderDetail();
   }
 
   // Names and texts
 
   detailTitleBlock(copyName: string): SafeMarkup {
     const name = this.detailDisplayName(copyName);
-    return this.logo
-      ? html`<h1 class="detail-logo" data-key="logo"><img src="${this.logo}" alt="${name}" draggable="false"></h1>`
+    const { logo } = this.found;
+    return logo
+      ? html`<h1 class="detail-logo" data-key="logo"><img src="${logo}" alt="${name}" draggable="false"></h1>`
       : html`<h1 class="detail-title" data-key="title">${name}</h1>`;
   }
 
   detailDisplayName(copyName: string): string {
-    return this.details.title || this.host.currentGroup?.displayName || cleanTitleName(copyName) || copyName;
+    return (
+      this.found.details.title || this.host.currentGroup?.displayName || cleanTitleName(copyName) || copyName
+    );
   }
 
   detailRating(providerRating: string): string {
@@ -143,7 +172,7 @@ export class DetailExtras implements ExtrasPart {
   }
 
   detailOverview(providerPlot: string): string {
-    return this.details.overview || this.host.currentGroup?.overview || providerPlot;
+    return this.found.details.overview || this.host.currentGroup?.overview || providerPlot;
   }
 
   detailBackdropUrl(): string {
@@ -152,7 +181,7 @@ export class DetailExtras implements ExtrasPart {
   }
 
   detailTrailerKey(): string {
-    return this.details.trailer;
+    return this.found.details.trailer;
   }
 
   titleTmdbId(providerTmdbId: string): string {
@@ -203,7 +232,7 @@ export class DetailExtras implements ExtrasPart {
 
   detailExtras(): SafeMarkup | null {
     if (this.isPersonOpen) return this.person.markup();
-    const { collections, related, details } = this;
+    const { collections, related, details } = this.found;
     return html`<div class="detail-discovery" data-key="discovery">
       ${collections.map(({ key, name, titles }) =>
         detailSection(
@@ -259,12 +288,13 @@ export class DetailExtras implements ExtrasPart {
     } else if (personIndex) {
       this.openPerson(Number(personIndex));
     } else if (libraryKind && libraryKey) {
+      const { related, collections } = this.found;
       const shown = [
         ...(this.person.titles ?? []),
-        ...this.ofThisKind([...this.related, ...this.collections.flatMap(({ titles }) => titles)]),
+        ...this.ofThisKind([...related, ...collections.flatMap(({ titles }) => titles)]),
       ];
       const title = shown.find(({ kind, group }) => kind === libraryKind && group.key === libraryKey);
-      if (title) this.openTitle(title);
+      if (title) this.openTitle(title, this.person.key || (key ?? ''));
     } else {
       return false;
     }
@@ -272,7 +302,7 @@ export class DetailExtras implements ExtrasPart {
   }
 
   private openPerson(index: number): void {
-    const person = this.details.people[index];
+    const person = this.found.details.people[index];
     if (!person) return;
     this.scrollBehindPerson = this.scroller?.scrollTop ?? 0;
     this.nextScroll = 0;
@@ -280,12 +310,16 @@ export class DetailExtras implements ExtrasPart {
     this.host.page.renderDetail();
   }
 
-  /** Back leads here again, and from here to where this page's own Back leads. */
-  private openTitle({ kind, group }: PersonTitle): void {
+  /** Back leads here again, to the same card, and from here to where this page's own Back leads. */
+  private openTitle({ kind, group }: PersonTitle, focusKey: string): void {
     const { account, currentGroup, handlers, kind: own } = this.host;
     if (!account) return;
+    const { found } = this;
     const onBack = this.host.wayBack();
-    const reopen = () => handlers.onOpenCatalogTitle(account, own.catalogKind, currentGroup!, onBack);
-    handlers.onOpenCatalogTitle(account, kind, group, currentGroup ? reopen : onBack);
+    const reopen = (shown: TitleGroup) => {
+      this.left = { titleKey: shown.key, found, focusKey };
+      handlers.onOpenCatalogTitle(account, own.catalogKind, shown, onBack);
+    };
+    handlers.onOpenCatalogTitle(account, kind, group, currentGroup ? () => reopen(currentGroup) : onBack);
   }
 }

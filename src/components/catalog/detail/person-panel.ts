@@ -14,7 +14,7 @@ import { html, type SafeMarkup } from '../../toolkit/html';
 import type { CatalogHost } from '../catalog-host';
 import { poster } from '../poster';
 import { FoldedText } from './folded-text';
-import { detailSection, detailTitleRow } from './title-rows';
+import { detailSection, detailTitleRow, personKey } from './title-rows';
 
 const MAX_TITLES = 24;
 
@@ -33,6 +33,11 @@ export class PersonPanel {
 
   get isOpen(): boolean {
     return this.person !== null;
+  }
+
+  /** Of the card that opened it; empty while it is closed. */
+  get key(): string {
+    return this.person ? personKey(this.person) : '';
   }
 
   /** Null while they are looked for. */

@@ -98,9 +98,10 @@ export class TitleFrame {
     const identity = pageIdentity(this.host, content.item);
     const isNew = identity !== this.identity;
     this.identity = identity;
+    if (isNew) this.keyBehindPerson = '';
     const before = nav.focused && container.contains(nav.focused) ? nav.focused : null;
     const isMarked = before === null || before.classList.contains('focused');
-    const focusedKey = isNew ? '' : (before?.dataset.key ?? '');
+    const focusedKey = isNew ? extras.takeFocusKey() : (before?.dataset.key ?? '');
 
     setTabBarBackdrop('', true);
     const backdrop = extras.detailBackdropUrl();
@@ -135,10 +136,10 @@ export class TitleFrame {
     const wantedKey = this.keyBehindPerson || focusedKey;
     this.keyBehindPerson = '';
     const main = container.querySelector<HTMLElement>('.detail-actions [data-focusable]');
-    const isResting = isNew || wantedKey === this.restingKey;
+    const isResting = wantedKey === this.restingKey;
     const target = (isResting ? null : find(wantedKey)) ?? main;
     this.restingKey = main?.dataset.key ?? '';
-    if (target) nav.focus(target, !isNew);
+    if (target) nav.focus(target, !isNew || target !== main);
     else if (!nav.focusFirst()) nav.focus(null);
   }
 

@@ -35,13 +35,18 @@ export function detailTitleRow(
   return html`<div class="detail-title-row" data-key="row">${cards}</div>`;
 }
 
+/** Of a person's card. */
+export function personKey({ id, director }: TitlePerson): string {
+  return `person:${id}:${director}`;
+}
+
 export function castRow(people: readonly TitlePerson[]): SafeMarkup {
   const cards = people.map(
-    ({ id, name, director, profilePath }, index) => html`<div class="detail-person" data-focusable
-      data-key="person:${id}:${director}" data-person-index="${index}">
-      <div class="detail-person-face">${poster(profileImageUrl(profilePath), name)}</div>
-      <div class="detail-person-name">${name}</div>
-      ${director ? html`<div class="detail-person-role">${translate('catalog.director')}</div>` : null}
+    (person, index) => html`<div class="detail-person" data-focusable data-key="${personKey(person)}"
+      data-person-index="${index}">
+      <div class="detail-person-face">${poster(profileImageUrl(person.profilePath), person.name)}</div>
+      <div class="detail-person-name">${person.name}</div>
+      ${person.director ? html`<div class="detail-person-role">${translate('catalog.director')}</div>` : null}
     </div>`,
   );
   return html`<div class="detail-people" data-key="row">${cards}</div>`;
