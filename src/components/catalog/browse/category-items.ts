@@ -1,0 +1,87 @@
+/** The titles of an account's categories, each read when it is first looked at. */
+
+import { CONFIG } from '../../../config/config';
+import type { CatalogCategory } from '../../../services/catalog/catalog-index';
+import { createLogger } from '../../../services/log/logger';
+import type { PlaylistSource } from '../../../services/sources/playlist-source';
+import { XtreamRequestError } from '../../../services/xtream/xtream-client';
+import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
+
+/** Why a category couldn't be read: by the provider's refusal, or otherwise. */
+interface Failure {
+  /** 0 when the refusal carried none. */
+  refusedStatus?: number;
+}
+
+const log = createLogger('Catalog');
+
+export class CategoryItems {
+  private readonly lists = new Map<string, readonly CatalogItem[]>();
+  private readonly failures = new Map<string, Failure>();
+  private readonly loading = new Set<string>();
+
+  constructor(
+    private readonly host: CatalogHost,
+    private readonly handlers: { onChange(categoryId: string): void },
+  ) {}
+
+  /** Null until they were read. */
+  of(categoryId: string): readonly CatalogItem[] | null {
+    return this.lists.get(categoryId) ?? null;
+  }
+
+  failureOf(categoryId: string): Failure | null {
+    return this.failures.get(categoryId) ?? null;
+  }
+
+  find(categoryId: string, id: string): CatalogItem | null {
+    return this.lists.get(categoryId)?.find((item) => itemId(item) === id) ?? null;
+  }
+
+  forget(categoryId: string): void {
+    this.lists.delete(categoryId);
+    this.failures.delete(categoryId);
+  }
+
+  clear(): void {
+    this.lists.clear();
+    this.failures.clear();
+    this.loading.clear();
+  }
+
+  /**
+   * One that is there, on its way or has failed isn't asked for again.
+   * @param isAhead nobody looks at it yet: a failure doesn't count
+   */
+  async load({ id }: CatalogCategory, isAhead = false): Promise<void> {
+    const { account, kind, requestSignal: signal } = this.host;
+    if (!account || !signal || this.lists.has(id) || this.failures.has(id) || this.loading.has(id)) return;
+    this.loading.add(id);
+    try {
+      this.lists.set(id, await this.read(account, id, signal));
+    } catch (error) {
+      if (signal.aborted) return;
+      const fields = ['event=xtream.view.load.failed', 'operation=category', `kind=${kind.catalogKind}`];
+      log.error('Catalog category load failed', ...fields, error);
+      const isRefusal = error instanceof XtreamRequestError && error.code === 'refused';
+      if (!isAhead) this.failures.set(id, isRefusal ? { refusedStatus: error.status ?? 0 } : {});
+    } finally {
+      if (!signal.aborted) this.loading.delete(id);
+    }
+    if (!signal.aborted) this.handlers.onChange(id);
+  }
+
+  /** The first ones, so that they are there when the viewer gets to them. One that fails ends it. */
+  async preload(categories: readonly CatalogCategory[]): Promise<void> {
+    for (const category of categories.slice(0, CONFIG.XTREAM.RAIL_CATEGORIES)) {
+      await this.load(category, true);
+      if (!this.lists.has(category.id)) return;
+    }
+  }
+
+  private async read(account: PlaylistSource, id: string, signal: AbortSignal): Promise<CatalogItem[]> {
+    const items = await this.host.kind.loadItems(account, id, signal);
+    signal.throwIfAborted();
+    return items;
+  }
+}
