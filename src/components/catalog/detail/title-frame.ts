@@ -105,10 +105,11 @@ export class TitleFrame {
 
     setTabBarBackdrop('', true);
     const backdrop = extras.detailBackdropUrl();
-    const inside = extras.isPersonOpen ? extras.detailExtras() : this.page(content, !backdrop);
+    const hasPoster = !this.host.currentGroup?.backdrop; // what stands in for it is a poster
+    const inside = extras.isPersonOpen ? extras.detailExtras() : this.page(content, hasPoster);
     morph(
       container,
-      html`${backdrop && html`<div class="detail-backdrop" data-key="backdrop" style="background-image:${cssUrl(backdrop)}"></div>`}
+      html`${backdrop && html`<div class="detail-backdrop ${hasPoster ? 'is-poster' : ''}" data-key="backdrop" style="background-image:${cssUrl(backdrop)}"></div>`}
         <div class="detail-scroll ${backdrop ? 'detail-scroll--stage' : ''}" data-key="page:${identity}" data-nav-container
           data-smooth-scroll>${inside}</div>`,
     );
@@ -152,9 +153,9 @@ export class TitleFrame {
           <p class="detail-facts" data-key="facts">${facts.filter(Boolean).join('  ·  ')}</p>
           ${extras.plotBlock(extras.detailOverview(plot))}
         </div>
+        <div class="detail-actions" data-key="actions">${this.actions(content)}</div>
         ${hasPoster ? html`<div class="detail-poster" data-key="poster">${poster(content.poster, extras.detailDisplayName(item.name), true)}</div>` : null}
       </header>
-      <div class="detail-actions" data-key="actions">${this.actions(content)}</div>
       <div class="detail-subtitles" data-key="subtitles">${subtitles}</div>
       ${versions.versionsBlock(itemId(item))}
       ${below}
