@@ -186,7 +186,10 @@ export class GenreHome {
   }
 
   private updateTabBar(): void {
-    if (this.isShown) setTabBarBackdrop(this.grid.source ? '' : this.rows.picture);
+    if (this.isShown) {
+      const picture = this.grid.source ? '' : this.rows.picture;
+      setTabBarBackdrop(picture, picture !== '');
+    }
   }
 
   private get isShown(): boolean {

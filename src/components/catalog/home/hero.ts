@@ -37,6 +37,7 @@ const FOLDED_LINES = 3;
 export class Hero {
   readonly element = document.createElement('section');
   readonly texts: HeroTexts;
+  /** It stands beneath everything, and under the tab bar. */
   readonly picture: HeroPicture;
   private readonly body = document.createElement('div');
   private view: HeroView = { title: null, resume: undefined, resolution: '' };
@@ -57,7 +58,7 @@ export class Hero {
     this.picture = new HeroPicture(handlers.onPicture);
     this.element.className = 'gh-hero';
     this.body.className = 'gh-hero-body';
-    this.element.append(this.picture.element, this.body);
+    this.element.append(this.body);
     this.element.addEventListener('error', ({ target }) => this.noteBrokenLogo(target), true);
   }
 

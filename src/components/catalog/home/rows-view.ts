@@ -89,7 +89,7 @@ export class RowsView {
     this.stage.className = 'gh-stage';
     this.notice.className = 'gh-notice';
     this.stage.append(this.hero.element, this.notice, this.strip.element);
-    this.element.append(this.stage, this.side.element);
+    this.element.append(this.hero.picture.element, this.stage, this.side.element);
   }
 
   /** For the tab bar; empty while the picture is out of sight. */
@@ -180,7 +180,9 @@ export class RowsView {
     const focused = handlers.hasFocus() && !isInColumn ? place : HERO;
     this.row?.reveal();
     this.strip.draw(place, focused, this.height, isWhole);
-    this.stage.style.transform = `translateY(${-stageOffset(place)}px)`;
+    for (const moved of [this.stage, this.hero.picture.element]) {
+      moved.style.transform = `translateY(${-stageOffset(place)}px)`;
+    }
     const isAnother = isHeroAway(place) !== isHeroAway(this.drawnPlace);
     this.drawnPlace = place;
     if (isAnother) handlers.onPicture();
