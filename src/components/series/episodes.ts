@@ -23,13 +23,6 @@ export function episodeCode({ season, episode }: EpisodeNumbers): string {
   return `S${season}E${episode}`;
 }
 
-export function findEpisode(
-  info: XtreamSeriesInfo | null,
-  { season, episode }: EpisodeNumbers,
-): XtreamEpisode | undefined {
-  return info ? allEpisodes(info).find((one) => one.season === season && one.episode === episode) : undefined;
-}
-
 /** The first of equals. */
 export function latestByTime(marks: readonly WatchedMark[]): WatchedMark | null {
   return marks.reduce<WatchedMark | null>((last, mark) => (last && last.at >= mark.at ? last : mark), null);

@@ -6,10 +6,12 @@
 import { episodeTitleAfterCode } from '../../services/catalog/episode-names';
 import type { XtreamEpisode, XtreamSeriesInfo } from '../../services/xtream/xtream-records';
 import type { VersionExtent } from '../catalog/catalog-host';
-import { allEpisodes, type EpisodeNumbers, episodeCode, episodeNames, findEpisode } from './episodes';
+import { allEpisodes, type EpisodeNumbers, episodeCode, episodeNames } from './episodes';
 
 interface KnownCopy {
   info: XtreamSeriesInfo;
+  /** By their codes; of two with the same one, the first. */
+  episodes: ReadonlyMap<string, XtreamEpisode>;
   names: ReadonlyMap<string, string>;
   extent: VersionExtent;
 }
@@ -23,11 +25,17 @@ export interface EpisodeCopy {
 export class SeriesCopies {
   /** In the order in which they became known. */
   private readonly copies = new Map<string, KnownCopy>();
+  private readonly episodesById = new Map<string, XtreamEpisode>();
 
   add(copyId: string, info: XtreamSeriesInfo): void {
+    const all = allEpisodes(info);
     const seasons = info.seasons.filter((season) => info.episodesBySeason.get(season)?.length);
-    const extent = { seasons, episodes: allEpisodes(info).length };
-    this.copies.set(copyId, { info, names: episodeNames(info), extent });
+    const episodes = new Map(all.toReversed().map((episode) => [episodeCode(episode), episode]));
+    for (const episode of all) this.episodesById.set(episode.id, episode);
+    this.copies.set(copyId, {
+      ...{ info, episodes, names: episodeNames(info) },
+      extent: { seasons, episodes: all.length },
+    });
   }
 
   info(copyId: string): XtreamSeriesInfo | null {
@@ -50,17 +58,17 @@ export class SeriesCopies {
   episodeCopies(wanted: EpisodeNumbers, firstId: string): EpisodeCopy[] {
     const ids = new Set([firstId, ...this.copies.keys()]);
     return [...ids].flatMap((copyId) => {
-      const episode = findEpisode(this.info(copyId), wanted);
+      const episode = this.episodeIn(copyId, wanted);
       return episode ? { copyId, episode } : [];
     });
   }
 
-  /** The episode with that id, whichever copy it belongs to. */
+  episodeIn(copyId: string, wanted: EpisodeNumbers): XtreamEpisode | undefined {
+    return this.copies.get(copyId)?.episodes.get(episodeCode(wanted));
+  }
+
+  /** Whichever copy it belongs to. */
   episodeWithId(id: string): XtreamEpisode | undefined {
-    for (const { info } of this.copies.values()) {
-      const found = allEpisodes(info).find((episode) => episode.id === id);
-      if (found) return found;
-    }
-    return undefined;
+    return this.episodesById.get(id);
   }
 }

@@ -2,65 +2,34 @@
 
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
-import { episodeTitleAfterCode } from '../../services/catalog/episode-names';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../services/catalog/title-group';
-import { cleanTitleName } from '../../services/catalog/title-names';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { createLogger } from '../../services/log/logger';
 import { readMovieHash } from '../../services/media/movie-hash';
-import { type PreviewCandidate, previewFactsFromProbe } from '../../services/media/preview-choice';
-import { previewKey } from '../../services/media/preview-strips';
 import { readVersionFacts, type VersionProbeItem, versionFactsKey } from '../../services/media/version-facts';
-import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { readStreamResolution, resolutionLabel } from '../../services/stations/stream-resolutions';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
+import type { SearchedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
-import type { XtreamEpisode, XtreamSeries, XtreamSeriesInfo } from '../../services/xtream/xtream-records';
+import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { CatalogHost, CatalogItem, Overlay, TitlePage, VersionExtent } from '../catalog/catalog-host';
 import { PageStart } from '../catalog/detail/page-start';
 import { PreviewPrefetch } from '../catalog/detail/preview-prefetch';
 import { pageIdentity, playButton, TitleFrame, toggleWatchlist } from '../catalog/detail/title-frame';
 import { type SubtitledTitle, TitleSubtitles } from '../catalog/detail/title-subtitles';
-import { versionLabel } from '../catalog/detail/version-buttons';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { numberRanges } from '../toolkit/number-ranges';
 import { showToast } from '../toolkit/toast';
-import { SERIES, seriesOf } from './all-series';
 import { type EpisodeFacts, EpisodeList } from './episode-list';
-import { episodeUrl, playbackInSeries, type SeriesToPlay } from './episode-playback';
-import {
-  allEpisodes,
-  type EpisodeNumbers,
-  episodeCode,
-  findEpisode,
-  latestByTime,
-  nextEpisodeAfter,
-  type WatchedMark,
-} from './episodes';
-import { SeriesCopies } from './series-copies';
-
-/** The series shown, and what is known of it. */
-interface ShownSeries {
-  account: PlaylistSource;
-  /** The copy that plays. */
-  series: XtreamSeries;
-  identity: string;
-  /** Of this title and no other. */
-  copies: SeriesCopies;
-  isLoading: boolean;
-  season: number;
-  /** The viewer wants this one's subtitles. */
-  picked: EpisodeNumbers | null;
-  /** Most likely to play next: subtitles and pictures are made for it. */
-  prepared: EpisodeNumbers | null;
-  /** Everything that the page asks for was answered. */
-  isComplete: boolean;
-}
+import { episodeUrl, playbackInSeries } from './episode-playback';
+import { allEpisodes, type EpisodeNumbers, episodeCode } from './episodes';
+import { OpenSeries } from './open-series';
+import { continueTiles, resumedInSeries, watchlistTiles } from './series-lists';
 
 /** More copies than that are never looked into. */
 const MAX_OTHER_COPIES = 60;
@@ -68,7 +37,7 @@ const MAX_OTHER_COPIES = 60;
 const log = createLogger('Series');
 
 export class SeriesPage implements TitlePage {
-  private shown: ShownSeries | null = null;
+  private shown: OpenSeries | null = null;
   /** Ends with the page, and when playback begins. */
   private requests = new AbortController();
   private readonly frame: TitleFrame;
@@ -82,7 +51,7 @@ export class SeriesPage implements TitlePage {
     this.list = new EpisodeList(
       host,
       (episode) => this.episodeFacts(episode),
-      (id) => this.sameEpisode(id),
+      (id) => this.shown?.ownEpisode(id),
     );
     this.subtitles = new TitleSubtitles(host.container, () => this.subtitledTitle(), {
       onChange: () => this.renderDetail(),
@@ -119,11 +88,7 @@ export class SeriesPage implements TitlePage {
       this.subtitles.forget();
       this.list.restart();
     }
-    this.shown = {
-      ...{ copies: new SeriesCopies(), season: Number.NaN, picked: null, prepared: null, ...last },
-      ...{ account, series, identity, isLoading: true, isComplete: false },
-    };
-    this.showInfo(this.shown);
+    this.shown = last?.inCopy(series) ?? new OpenSeries(account, series, identity);
     host.home.parkHome();
     host.mode = 'detail';
     host.extras.beginDetailExtras(series.seriesId, last !== null);
@@ -133,7 +98,7 @@ export class SeriesPage implements TitlePage {
   }
 
   /** Everything that takes a request. What was read before is there at once, so it can be asked for again. */
-  private async load(shown: ShownSeries, signal: AbortSignal): Promise<void> {
+  private async load(shown: OpenSeries, signal: AbortSignal): Promise<void> {
     const { host, subtitles } = this;
     const { account, copies, series } = shown;
     try {
@@ -143,34 +108,24 @@ export class SeriesPage implements TitlePage {
       host.requestFailed('Series detail load', error, signal);
     }
     if (signal.aborted) return;
-    this.showInfo(shown);
-    shown.isLoading = false;
+    shown.isAnswered = true;
+    shown.chooseSeason();
     this.renderDetail();
     this.prepareNext();
-    const info = this.infoOf(shown);
-    const first = info && allEpisodes(info)[0];
-    const checked = subtitles.checkOnline(first ? this.searchedEpisode(shown, first) : null, signal);
+    const checked = subtitles.checkOnline(this.searchedEpisode(shown), signal);
     if (host.currentGroup) await this.readOtherCopies(shown, host.currentGroup, signal);
     await checked;
     if (!signal.aborted) shown.isComplete = true;
   }
 
-  /** The season stays when the copy has it. */
-  private showInfo(shown: ShownSeries): void {
-    const info = this.infoOf(shown);
-    if (!info) return;
-    shown.isLoading = false;
-    if (!info.seasons.includes(shown.season)) shown.season = info.seasons[0] ?? 0;
-  }
-
   /** Other copies may name the episodes, have better files, or be the better choice. */
-  private async readOtherCopies(shown: ShownSeries, group: TitleGroup, signal: AbortSignal): Promise<void> {
-    const { host } = this;
+  private async readOtherCopies(shown: OpenSeries, group: TitleGroup, signal: AbortSignal): Promise<void> {
+    const { versions } = this.host;
     const { account, copies, series } = shown;
     const ids = new Set(group.versions.map(({ id }) => id));
     ids.delete(series.seriesId);
     if (ids.size === 0) return;
-    host.versions.markVersionsScanning(group, true);
+    versions.markVersionsScanning(group, true);
     const others = [...ids].slice(0, MAX_OTHER_COPIES);
     await Promise.all(
       others.map(async (id) => {
@@ -183,24 +138,11 @@ export class SeriesPage implements TitlePage {
     this.renderDetail();
     this.prepareNext();
     // The copy shown comes first: known like the others, it won't be left for a worse one.
-    const unknown = [series.seriesId, ...others].flatMap((id) => this.probeItem(shown, group, id));
-    if (unknown.length === 0) host.versions.markVersionsScanning(null, true);
-    await host.versions.runVersionProbe(group, unknown, signal, () => {
+    const unknown = [series.seriesId, ...others].flatMap((id) => probeItem(shown, group, id));
+    if (unknown.length === 0) versions.markVersionsScanning(null, true);
+    await versions.runVersionProbe(group, unknown, signal, () => {
       if (!signal.aborted) this.subtitles.readWhenAsGood();
     });
-  }
-
-  /** A copy is known by its first episode's file. */
-  private probeItem(
-    { account, copies }: ShownSeries,
-    { versions }: TitleGroup,
-    id: string,
-  ): VersionProbeItem[] {
-    const info = copies.info(id);
-    const first = info?.episodesBySeason.get(info.seasons[0] ?? 0)?.[0];
-    if (!first || readVersionFacts(account.id, 'episode', id)) return [];
-    const label = versions.find((version) => version.id === id)?.name ?? '';
-    return [{ accountId: account.id, kind: 'episode', itemId: id, url: episodeUrl(account, first), label }];
   }
 
   clearDetail(): void {
@@ -235,20 +177,19 @@ export class SeriesPage implements TitlePage {
   renderDetail(restoreFocus = true): void {
     const { host, list, shown } = this;
     if (!shown || host.mode !== 'detail') return;
-    const { series, season } = shown;
-    const info = this.infoOf(shown);
-    const next = info && this.nextUp(shown, info);
+    const { series, prepared, info } = shown;
+    shown.refresh();
     const isMarked = host.nav.focused?.classList.contains('focused') ?? true;
-    list.beforeDrawing(info?.episodesBySeason.get(season) ?? []);
+    list.beforeDrawing(shown.episodesOfSeason);
     const { hasFocus } = list;
     this.frame.draw(
       {
         ...{ item: series, poster: series.poster, plot: info?.about.plot ?? '' },
-        facts: this.facts(shown, info),
-        playButtons: next ? [next] : [],
-        retryButton: this.subtitles.retryButton(shown.prepared ? ` · ${episodeCode(shown.prepared)}` : ''),
+        facts: this.facts(shown),
+        playButtons: this.playButtons(shown),
+        retryButton: this.subtitles.retryButton(prepared ? ` · ${episodeCode(prepared)}` : ''),
         subtitles: this.subtitles.box(),
-        below: this.seasons(shown, info),
+        below: this.seasons(shown),
       },
       restoreFocus && !hasFocus,
     );
@@ -257,13 +198,14 @@ export class SeriesPage implements TitlePage {
     if (hasFocus && (!isMarked || host.handlers.tabBarFocused())) host.nav.clearHighlight();
   }
 
-  private seasons({ isLoading, season }: ShownSeries, info: XtreamSeriesInfo | null): SafeMarkup {
+  private seasons({ info, isAnswered, season }: OpenSeries): SafeMarkup {
     if (info && info.seasons.length > 0) return this.list.markup(info, season);
-    const message = isLoading ? 'common.loading' : info ? 'catalog.noEpisodes' : 'catalog.loadEpisodesFailed';
-    return html`<p class="season-message" data-key="seasons" role="status">${translate(message)}</p>`;
+    const failed = info ? 'catalog.noEpisodes' : 'catalog.loadEpisodesFailed';
+    const message = translate(isAnswered ? failed : 'common.loading');
+    return html`<p class="season-message" data-key="seasons" role="status">${message}</p>`;
   }
 
-  private facts({ series }: ShownSeries, info: XtreamSeriesInfo | null): string[] {
+  private facts({ info, series }: OpenSeries): string[] {
     const { extras, currentGroup } = this.host;
     const [year = ''] = /\d{4}/.exec(info?.about.releaseDate ?? '') ?? [];
     const list = numberRanges(this.versionExtent(series.seriesId)?.seasons ?? []);
@@ -277,34 +219,27 @@ export class SeriesPage implements TitlePage {
     ];
   }
 
-  /** The episode that was left last, else the first one. */
-  private nextUp(shown: ShownSeries, info: XtreamSeriesInfo): SafeMarkup | null {
-    const episodes = allEpisodes(info);
-    const left = episodes.flatMap((episode) => {
-      const point = this.resumePoint(shown, episode);
-      return point ? { episode, at: point.updatedAt } : [];
-    });
-    const [last] = left.sort((a, b) => b.at - a.at);
-    const episode = last?.episode ?? episodes[0];
-    if (!episode) return null;
-    const place = ` S${episode.season} · E${episode.episode}`;
-    return playButton({
-      ...{ key: 'play-next', isMain: true, data: { 'episode-id': episode.id } },
-      label: translate(last ? 'common.resume' : 'catalog.play') + place,
-    });
+  private playButtons(shown: OpenSeries): SafeMarkup[] {
+    const next = shown.nextUp();
+    if (!next) return [];
+    const { id, season, episode } = next.episode;
+    const word = translate(next.isLeft ? 'common.resume' : 'catalog.play');
+    const label = `${word} S${season} · E${episode}`;
+    return [playButton({ key: 'play-next', label, isMain: true, data: { 'episode-id': id } })];
   }
 
   private episodeFacts(episode: XtreamEpisode): EpisodeFacts {
-    const { shown, subtitles } = this;
-    const { accountId = '', seriesId = '' } = shown?.series ?? {};
+    const { host, shown, subtitles } = this;
+    if (!shown) return { name: '', canResume: false, facts: [], subtitles: null };
+    const { account, copies, series, prepared } = shown;
     const minutes = Math.floor(episode.durationSecs / 60);
-    const isRead = subtitles.isReading && isSame(shown?.prepared, episode);
+    const isRead = subtitles.isReading && isSame(prepared, episode);
     return {
-      name: shown?.copies.nameOf(episode, this.host.versions.versionOrder(seriesId)) ?? '',
-      canResume: shown !== null && this.resumePoint(shown, episode) !== null,
+      name: copies.nameOf(episode, host.versions.versionOrder(series.seriesId)),
+      canResume: shown.resumePoint(episode) !== null,
       facts: [
         minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
-        resolutionLabel(readStreamResolution(accountId, 'episode', episode.id)),
+        resolutionLabel(readStreamResolution(account.id, 'episode', episode.id)),
       ],
       subtitles: subtitles.areWanted ? (isRead ? 'reading' : 'offered') : null,
     };
@@ -317,8 +252,7 @@ export class SeriesPage implements TitlePage {
   opinionKey(): string {
     const { shown } = this;
     if (this.host.currentGroup) return this.host.currentGroup.key;
-    const number = shown ? (this.infoOf(shown)?.about.tmdbId ?? '') : '';
-    return shown ? titleKey(number, shown.series.name, shown.series.seriesId) : '';
+    return shown ? titleKey(shown.info?.about.tmdbId ?? '', shown.series.name, shown.series.seriesId) : '';
   }
 
   // Keys
@@ -355,7 +289,7 @@ export class SeriesPage implements TitlePage {
     return true;
   }
 
-  private selectSeason(shown: ShownSeries, season: number): void {
+  private selectSeason(shown: OpenSeries, season: number): void {
     shown.season = season;
     this.list.restart();
     this.renderDetail();
@@ -363,115 +297,73 @@ export class SeriesPage implements TitlePage {
 
   // Playing
 
-  private playEpisode(shown: ShownSeries, id: string): void {
-    const isRead = isSame(shown.prepared, shown.copies.episodeWithId(id));
-    this.start.play(() => this.startEpisode(id), isRead);
+  private playEpisode(shown: OpenSeries, id: string): void {
+    this.start.play(() => this.startEpisode(id), isSame(shown.prepared, shown.ownEpisode(id)));
   }
 
   private startEpisode(id: string): void {
     const { host, shown } = this;
-    const info = shown && this.infoOf(shown);
-    if (!shown || !info) return;
-    const episodes = allEpisodes(info);
-    const playback = playbackInSeries(this.seriesToPlay(shown), episodes, id);
-    const episode = episodes.find((one) => one.id === id);
-    if (!playback || !episode) return;
-    const resumeSecs = this.resumePoint(shown, episode)?.position ?? 0;
-    host.handlers.onPlayVod({ ...playback, resumeSecs });
-  }
-
-  private seriesToPlay(shown: ShownSeries): SeriesToPlay {
-    const { extras, currentGroup, versions } = this.host;
-    const { account, series, copies } = shown;
-    const order = versions.versionOrder(series.seriesId);
-    return {
-      ...{ account, series, title: extras.detailDisplayName(series.name), tmdbId: this.tmdbId(shown) },
-      originalLanguage: currentGroup?.originalLanguage ?? '',
-      episodeName: (episode) => copies.nameOf(episode, order),
+    const episode = shown?.ownEpisode(id);
+    if (!shown || !episode) return;
+    const { account, copies, episodes, series } = shown;
+    const order = host.versions.versionOrder(series.seriesId);
+    const wanted = {
+      ...{ account, series, title: host.extras.detailDisplayName(series.name), tmdbId: this.tmdbId(shown) },
+      originalLanguage: host.currentGroup?.originalLanguage ?? '',
+      episodeName: (one: XtreamEpisode) => copies.nameOf(one, order),
     };
+    const playback = playbackInSeries(wanted, episodes, episode.id);
+    const resumeSecs = shown.resumePoint(episode)?.position ?? 0;
+    if (playback) host.handlers.onPlayVod({ ...playback, resumeSecs });
   }
 
-  /** An episode goes on where any copy of it was left. */
-  private resumePoint({ account, copies, series }: ShownSeries, episode: XtreamEpisode): ResumePoint | null {
-    const points = copies
-      .episodeCopies(episode, series.seriesId)
-      .flatMap((copy) => StorageService.getResume(account.id, 'episode', copy.episode.id) ?? [])
-      .filter(({ position }) => position > 0);
-    return points.sort((a, b) => b.updatedAt - a.updatedAt)[0] ?? null;
-  }
-
-  // Preparing the next episode
+  // Getting the next episode ready
 
   /** Makes subtitles and pictures for the episode that will most likely play. */
   private prepareNext(): void {
-    const { host, previews, shown } = this;
-    const info = shown && this.infoOf(shown);
-    if (!shown || !info || host.mode !== 'detail') return;
-    const wanted = shown.picked ?? nextEpisodeAfter(allEpisodes(info), this.lastWatched(shown));
-    if (!isSame(shown.prepared, wanted) && !this.subtitles.isReading) {
-      this.subtitles.forget();
-      shown.prepared = wanted && { season: wanted.season, episode: wanted.episode };
+    const { host, previews, requests, shown, subtitles } = this;
+    if (!shown || host.mode !== 'detail') return;
+    const wanted = shown.toPrepare(host.currentGroup);
+    if (!isSame(shown.prepared, wanted) && !subtitles.isReading) {
+      subtitles.forget();
+      shown.prepared = wanted;
       this.renderDetail();
     }
-    this.subtitles.readWhenAsGood();
-    const episode = shown.prepared && findEpisode(info, shown.prepared);
-    if (!episode) {
+    subtitles.readWhenAsGood();
+    const { account, prepared } = shown;
+    const files = shown.previewFiles();
+    const episode = shown.episodes.find((one) => isSame(one, prepared));
+    const [own] = files;
+    if (!episode || !own) {
       void previews.stop();
       return;
     }
-    const { account, copies, series } = shown;
-    const { signal } = this.requests;
-    void readMovieHash(
-      versionFactsKey(account.id, 'episode', episode.id),
-      episodeUrl(account, episode),
-      signal,
-    );
-    const [own, ...others] = copies
-      .episodeCopies(episode, series.seriesId)
-      .map((copy) => previewCandidate(account, copy.episode));
-    if (!own) return;
-    const resumeSecs = this.resumePoint(shown, episode)?.position ?? 0;
-    const begun = previews.start(own, [own, ...others], resumeSecs, () => this.prepareNext());
+    void readMovieHash(versionFactsKey(account.id, 'episode', episode.id), own.url, requests.signal);
+    const resumeSecs = shown.resumePoint(episode)?.position ?? 0;
+    const begun = previews.start(own, files, resumeSecs, () => this.prepareNext());
     if (!begun) return;
-    const source = begun.key === own.key ? 'own' : 'sibling';
     log.info(
       'Scrubbing pictures for an episode',
       'event=preview.episode',
       `episode=${episodeCode(episode)}`,
-      `source=${source}`,
+      `source=${begun.key === own.key ? 'own' : 'sibling'}`,
       `resume=${Math.round(resumeSecs)}`,
     );
   }
 
-  private lastWatched({ account, copies, series }: ShownSeries): WatchedMark | null {
-    const ids = new Set([series.seriesId, ...(this.host.currentGroup?.versions ?? []).map(({ id }) => id)]);
-    const watched = StorageService.getWatchHistory(account.id, 'series').flatMap(
-      ({ itemId, lastEpisode, watchedAt }) =>
-        lastEpisode && ids.has(itemId) ? { ...lastEpisode, at: watchedAt } : [],
-    );
-    const left = StorageService.getResumeList(account.id).flatMap(({ kind, itemId, updatedAt }) => {
-      const episode = kind === 'episode' ? copies.episodeWithId(itemId) : undefined;
-      return episode
-        ? { season: episode.season, episode: episode.episode, finished: false, at: updatedAt }
-        : [];
-    });
-    return latestByTime([...watched, ...left]);
-  }
-
-  private readSubtitlesOf(shown: ShownSeries, id: string): void {
-    const episode = shown.copies.episodeWithId(id);
+  private readSubtitlesOf(shown: OpenSeries, id: string): void {
+    const episode = shown.ownEpisode(id);
     if (!episode) return;
+    const { prepared } = shown;
     if (this.subtitles.isReading) {
-      if (shown.prepared && !isSame(shown.prepared, episode)) {
-        showToast(translate('catalog.subtitlesBusyEpisode', { code: episodeCode(shown.prepared) }));
+      if (prepared && !isSame(prepared, episode)) {
+        showToast(translate('catalog.subtitlesBusyEpisode', { code: episodeCode(prepared) }));
       }
       return;
     }
-    shown.picked = { season: episode.season, episode: episode.episode };
-    if (!isSame(shown.prepared, episode)) {
-      this.subtitles.forget();
-      shown.prepared = shown.picked;
-    }
+    if (!isSame(prepared, episode)) this.subtitles.forget();
+    shown.picked = episode;
+    shown.prepared = episode;
     void this.subtitles.readNow();
     this.prepareNext();
   }
@@ -479,106 +371,63 @@ export class SeriesPage implements TitlePage {
   private subtitledTitle(): SubtitledTitle | null {
     const { shown } = this;
     if (!shown) return null;
-    const { account, copies, series, prepared } = shown;
+    const { account, series, prepared } = shown;
     const { currentGroup } = this.host;
     const tmdbId = Number(this.tmdbId(shown)) || undefined;
-    const languageKey = subtitleTitleKey(account.id, tmdbId, series.seriesId);
-    const title = { languageKey, originalLanguage: currentGroup?.originalLanguage ?? '' };
-    const files = prepared ? copies.episodeCopies(prepared, series.seriesId) : [];
-    const [own] = files;
-    if (!prepared || !own) return { ...title, key: '', copies: [] };
-    const nameOfCopy = (id: string) =>
-      currentGroup?.versions.find((version) => version.id === id)?.name ?? series.name;
+    const title = {
+      languageKey: subtitleTitleKey(account.id, tmdbId, series.seriesId),
+      originalLanguage: currentGroup?.originalLanguage ?? '',
+    };
+    const own = shown.episodes.find((one) => isSame(one, prepared));
+    if (!own) return { ...title, key: '', copies: [] };
     return {
       ...title,
-      key: embeddedSubtitleKey(tmdbId, account.id, own.episode.id, prepared),
-      lead: `${episodeCode(prepared)}: `,
+      key: embeddedSubtitleKey(tmdbId, account.id, own.id, own),
+      lead: `${episodeCode(own)}: `,
       noneText: translate('catalog.subtitlesNotInFile'),
-      copies: files
-        .filter(({ episode }) => episode.containerExtension.toLowerCase() === 'mkv')
-        .map(({ copyId, episode }) => ({
-          url: episodeUrl(account, episode),
-          label: versionLabel(nameOfCopy(copyId)),
-          languages: readVersionFacts(account.id, 'episode', copyId)?.subtitleLanguages ?? null,
-        })),
+      copies: shown.subtitleFiles(currentGroup),
     };
   }
 
-  private searchedEpisode(shown: ShownSeries, { season, episode }: XtreamEpisode) {
+  /** Whoever has subtitles for the first episode has them for the others. */
+  private searchedEpisode(shown: OpenSeries): SearchedTitle | null {
+    const [first] = shown.episodes;
+    if (!first) return null;
+    const { season, episode } = first;
     const tmdbId = Number(this.tmdbId(shown));
     return {
       kind: 'episode',
       title: this.host.extras.detailDisplayName(shown.series.name),
       searchMeta: { season, episode, ...(tmdbId > 0 && { tmdbId }) },
-    } as const;
+    };
   }
 
-  private infoOf({ copies, series }: ShownSeries): XtreamSeriesInfo | null {
-    return copies.info(series.seriesId);
-  }
-
-  private tmdbId(shown: ShownSeries): string {
-    return this.host.extras.titleTmdbId(this.infoOf(shown)?.about.tmdbId ?? '');
-  }
-
-  /** In the copy shown, for an episode of any copy. */
-  private sameEpisode(id: string): XtreamEpisode | undefined {
-    const { shown } = this;
-    const episode = shown?.copies.episodeWithId(id);
-    return shown && episode ? findEpisode(this.infoOf(shown), episode) : undefined;
+  private tmdbId({ info }: OpenSeries): string {
+    return this.host.extras.titleTmdbId(info?.about.tmdbId ?? '');
   }
 
   // The viewer's lists
 
-  async resumeExtras({ accountId, itemId, watchlistOwner }: ResumePoint): Promise<Partial<VodPlayback>> {
-    const { account, home } = this.host;
-    const seriesId = watchlistOwner?.itemId;
-    if (!account || account.id !== accountId || !seriesId) return {};
-    const info = await cachedSeriesInfo(account, seriesId, new AbortController().signal);
-    const entry = home.getIndexEntries().find(({ id }) => id === seriesId);
-    const item = entry ? SERIES.itemFromIndex(accountId, entry) : SERIES.fallbackItem(accountId, seriesId);
-    if (!info || !item) return {};
-    const series = item as XtreamSeries;
-    const group = home.groupForVersion(seriesId);
-    const ownId = info.about.tmdbId === group?.rejectedTmdbId ? '' : info.about.tmdbId;
-    const wanted: SeriesToPlay = {
-      ...{ account, series, title: group?.displayName || cleanTitleName(series.name) || series.name },
-      ...{ tmdbId: group?.tmdbId || ownId, originalLanguage: group?.originalLanguage ?? '' },
-      episodeName: ({ title }) => episodeTitleAfterCode(title),
-    };
-    const playback = playbackInSeries(wanted, allEpisodes(info), itemId);
-    if (!playback) return {};
-    const { seriesEpisodes, episodeQueue, subtitles, searchMeta } = playback;
-    return { seriesEpisodes, episodeQueue, subtitles, searchMeta };
+  resumeExtras(point: ResumePoint): Promise<Partial<VodPlayback>> {
+    return resumedInSeries(this.host, point);
   }
 
   continueTiles(): SafeMarkup[] {
-    const { account, browse } = this.host;
-    const points = account ? StorageService.getResumeList(account.id) : [];
-    return points
-      .filter(({ kind }) => kind === 'episode')
-      .map(
-        ({ itemId, name, poster }) => html`<div class="catalog-tile" data-focusable data-key="r:${itemId}"
-          data-resume-episode="${itemId}">
-          ${browse.posterCell(name, poster)}
-          <div class="catalog-tile-name">${name}</div>
-        </div>`,
-      );
+    return continueTiles(this.host);
   }
 
   watchlistTiles(): SafeMarkup[] {
-    const { account, browse } = this.host;
-    const listed = account ? StorageService.getWatchlist(account.id, 'series') : [];
-    return listed.map((entry) => browse.tile(seriesOf(entry)));
+    return watchlistTiles(this.host);
   }
 }
 
-function previewCandidate(account: PlaylistSource, episode: XtreamEpisode): PreviewCandidate {
-  return {
-    key: previewKey(account.id, 'episode', episode.id),
-    url: episodeUrl(account, episode),
-    facts: previewFactsFromProbe(episode.video, episode.durationSecs),
-  };
+/** A copy is known by its first episode's file. */
+function probeItem({ account, copies }: OpenSeries, group: TitleGroup, id: string): VersionProbeItem[] {
+  const info = copies.info(id);
+  const [first] = info ? allEpisodes(info) : [];
+  if (!first || readVersionFacts(account.id, 'episode', id)) return [];
+  const label = group.versions.find((version) => version.id === id)?.name ?? '';
+  return [{ accountId: account.id, kind: 'episode', itemId: id, url: episodeUrl(account, first), label }];
 }
 
 function isSame(one: EpisodeNumbers | null | undefined, other: EpisodeNumbers | null | undefined): boolean {
