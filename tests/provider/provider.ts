@@ -91,6 +91,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Prov
       ORVU_PAIRING_URL: `${url}/add`,
       ORVU_TMDB_URL: `${url}/tmdb`,
       ORVU_TMDB_IMAGES_URL: url,
+      ORVU_TRAILER_URL: url,
       ORVU_SUBTITLES_URL: `${url}/api/v1`,
       ORVU_SUBTITLES_KEY: 'sample',
     },

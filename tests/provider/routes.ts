@@ -68,6 +68,7 @@ const ROUTES: Route[] = [
   [/^(?:\/many\/\d+)?\/(?:movie|series)\/([^/]+)\/([^/]+)\/(\d+)\.(mp4|mkv)$/, withPathAccount(film)],
   [/^\/subtitles\/([\w.-]+)$/, subtitles],
   [/^\/media\/([\w-]+\.\w+)$/, (_, name = '') => file(name)],
+  [/^\/embed\/[\w-]{11}$/, trailerPage],
   [/^\/([^/]+)\/([^/]+)\/(\d+)(?:\.(ts|m3u8))?$/, withPathAccount(live)],
 ];
 
@@ -215,6 +216,13 @@ function film({ url }: RouteRequest, id = '', container = ''): Reply {
   const megabytes = Number(url.searchParams.get('megabytes'));
   if (megabytes) return { type: FILE_TYPES.mkv, body: heavyFilm(megabytes), stream: id };
   return { ...file(container === 'mkv' ? 'film.mkv' : 'film.mp4'), stream: id };
+}
+
+/** As the video service shows a trailer in a frame. */
+function trailerPage(): Reply {
+  const body = `<!doctype html><title>Trailer</title><style>body{margin:0;background:#000}video{width:100vw;height:100vh}</style>
+<video src="/media/film.mp4" autoplay controls></video>`;
+  return { type: 'text/html', body };
 }
 
 const FILE_TYPES: Record<string, string> = { mp4: 'video/mp4', mkv: 'video/x-matroska', srt: 'text/plain' };

@@ -12,7 +12,7 @@ interface State {
   views?: Partial<Record<Name, Partial<AppView>>>;
   tabBar?: { focused?: boolean; backExits?: boolean };
   /** An overlay that takes every key. */
-  open?: 'sleepTimer' | 'reminderPrompt' | 'exitPrompt' | 'welcome';
+  open?: 'trailer' | 'sleepTimer' | 'reminderPrompt' | 'exitPrompt' | 'welcome';
   loading?: boolean;
   hasTabBar?: boolean;
 }
@@ -41,6 +41,7 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
   const app = {
     views: { top, shown: entries[top], all: Object.values(entries) },
     screens: {
+      trailer: overlay('trailer'),
       reminderPrompt: overlay('reminderPrompt'),
       firstRunSetup: { visible: false, handleAction: () => false },
       welcome: overlay('welcome'),
@@ -63,6 +64,7 @@ const ASKING = { isPromptVisible: true };
 const ON_TABS = { focused: true };
 
 test.each<[string, State, Name, KeyAction, string[]]>([
+  ['a trailer', { open: 'trailer', tabBar: ON_TABS }, 'films', 'red', []],
   ['the sleep warning', { open: 'sleepTimer', tabBar: ON_TABS }, 'picture', 'up', []],
   ['a reminder', { open: 'reminderPrompt', views: { guide: ASKING } }, 'list', 'red', []],
   ['the question about leaving', { open: 'exitPrompt', tabBar: ON_TABS }, 'list', 'back', []],

@@ -21,6 +21,9 @@ type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'e
 /** True when the key is taken; then no later rule sees it. */
 type KeyRule = (context: KeyContext, press: KeyPress) => boolean;
 
+/** A foreign page lies over everything: nothing below it may move unseen. */
+const trailer: KeyRule = ({ screens }, { action }) => screens.trailer.handleAction(action);
+
 const numberGivenUp: KeyRule = (_, { action }) => {
   if (action !== 'number_cancel') return false;
   hideNumberEntry();
@@ -82,6 +85,7 @@ const topView: KeyRule = ({ sections }, { action, detail, top }) => {
 
 const RULES: readonly KeyRule[] = [
   numberGivenUp,
+  trailer,
   sleepWarning,
   overlays,
   viewPrompts,
@@ -118,6 +122,7 @@ function askingView(views: readonly ViewEntry[], top: ViewEntry): ViewEntry | un
 /** Who is in front, for the log. */
 function keyConsumer({ screens, exit, views }: KeyContext): string {
   const inFront: readonly [string | undefined, boolean | undefined][] = [
+    ['trailer', screens.trailer.visible],
     ['reminder_prompt', screens.reminderPrompt.visible],
     ['exit_prompt', exit.guard.visible],
     ['first_run_setup', screens.firstRunSetup.visible],

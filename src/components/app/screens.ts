@@ -22,6 +22,7 @@ import { TabBar } from '../tab-bar/tab-bar';
 import { pageElement } from '../toolkit/elements';
 import type { ColourKey } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
+import { TrailerPlayer } from '../trailer/trailer-player';
 import type { App } from './app';
 import { reloadSources } from './settings-answer';
 
@@ -29,6 +30,7 @@ const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'se
 
 export class Screens {
   readonly reminderPrompt = new ReminderPrompt();
+  readonly trailer = new TrailerPlayer();
 
   readonly firstRunSetup = new FirstRunSetup({
     onFinished: () => this.setupFinished(),

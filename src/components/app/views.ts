@@ -127,7 +127,7 @@ function catalog(app: App, kind: CatalogKind): ViewEntry<CatalogView> {
       };
       player.playVod({ ...request, onBack });
     },
-    onPlayTrailer: () => {},
+    onPlayTrailer: (videoKey) => app.screens.trailer.show(videoKey),
     onOpenCatalogTitle: (account, titleKind, group, onBack) =>
       app.sections.openCatalogTitle(account, titleKind, group, onBack),
   });
