@@ -89,6 +89,19 @@ test('filters narrow all rows but the one of what the viewer began, and say so w
   expect(shown(home)).toHaveLength(4);
 });
 
+test('a title that shows with its 4K copies only gets its late name', () => {
+  StorageService.setCatalogResolutionFilter('4k');
+  const titles = films('fr', 6, 'Film 4K');
+  const dune = titles[0]!;
+  dune.versions.push({ id: 'hd', name: 'EN - Film', categoryId: '1' } as CatalogIndexEntry);
+  const home = homeOf([row(16, titles)]);
+  const first = () => home.arrange(false).catalog.rows[0]!.titles[0]!;
+  expect(first()).toMatchObject({ displayName: 'fr0', versions: [{ id: 'fr0' }] });
+  dune.displayName = 'Dune';
+  home.titlesChanged();
+  expect(first()).toMatchObject({ displayName: 'Dune', versions: [{ id: 'fr0' }] });
+});
+
 test('new titles in the languages of the viewer stand before the others', () => {
   StorageService.setAudioLanguages(['fr']);
   const titles = [...films('en', 2), ...films('fr', 2), ...films('de', 1)];

@@ -115,6 +115,11 @@ export class HomeRows {
     this.useFourK(await runGeneratorAsync(steps, createInputYield()));
   }
 
+  /** Titles have other names or facts now. Those that show with fewer copies were made before. */
+  titlesChanged(): void {
+    if (this.fourK) this.useFourK(this.fourK.copies);
+  }
+
   /** The title has other copies now. */
   updateVersions(titleKey: string, versions: TitleGroup['versions']): void {
     const title = this.catalog.groups.find(({ key }) => key === titleKey);

@@ -115,6 +115,7 @@ export class TitleLookup {
     this.isResolvingBegun = true;
     try {
       await enrichTitles(unknown, facts);
+      rows.titlesChanged();
       if (!signal.aborted) this.home.redraw();
     } catch (error) {
       this.log.failed('Eager resume-title resolve failed', 'resume.resolve', error, signal);
@@ -157,6 +158,7 @@ export class TitleLookup {
     if (!rows || this.hasNamesOf === rows.catalog) return;
     this.hasNamesOf = rows.catalog;
     const found = await addLocalAndOriginalTitles(rows.catalog.groups, facts).catch(() => 0);
+    if (found > 0) rows.titlesChanged();
     if (found > 0 && !signal.aborted && this.home.rows === rows) await this.home.show(rows, signal);
   }
 
