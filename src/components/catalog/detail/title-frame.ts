@@ -150,7 +150,7 @@ export class TitleFrame {
     return html`<header class="detail-head" data-key="head">
         <div class="detail-words" data-key="words">
           ${extras.detailTitleBlock(item.name)}
-          <p class="detail-facts" data-key="facts">${facts.filter(Boolean).join('  ·  ')}</p>
+          <p class="detail-facts" data-key="facts">${factsLine(facts)}</p>
           ${extras.plotBlock(extras.detailOverview(plot))}
         </div>
         <div class="detail-actions" data-key="actions">${this.actions(content)}</div>
@@ -173,4 +173,8 @@ export class TitleFrame {
       ${extras.opinionButtons()}
       ${retryButton}`;
   }
+}
+
+function factsLine(facts: readonly string[]): SafeMarkup[] {
+  return facts.filter(Boolean).map((fact, index) => html`${index > 0 ? '  ·  ' : ''}<span>${fact}</span>`);
 }
