@@ -58,6 +58,7 @@ export class GenreHome {
   private isSaving = false;
   /** The focus was handed to another part of the application; the next key brings it back. */
   private isAway = false;
+  private isClosed = false;
   private savedIds: ReadonlySet<string> = new Set();
   private readonly isSaved = ({ versions }: TitleGroup) => versions.some(({ id }) => this.savedIds.has(id));
   private readonly rows: RowsView;
@@ -75,6 +76,7 @@ export class GenreHome {
       ...{ isSaved, onRevealTabBar },
       hasFocus: () => this.hasFocus && !this.picker.isOpen && !this.grid.source,
       isShown: () => this.isShown,
+      isBlocked: () => this.isBlocked,
       resolutionFor: (title) => handlers.resolutionFor(title),
       columnActions: () => this.columnActions(),
       onPicture: () => this.updateTabBar(),
@@ -105,6 +107,12 @@ export class GenreHome {
     this.chips.className = 'gh-chips';
     this.element.append(this.rows.element, this.grid.element, this.picker.element, this.chips);
     this.listen();
+  }
+
+  /** Another home takes its place. */
+  close(): void {
+    this.isClosed = true;
+    this.rows.close();
   }
 
   /** Shows these rows, in this order. The focus stays on its title. */
@@ -193,7 +201,11 @@ export class GenreHome {
   }
 
   private get isShown(): boolean {
-    return this.handlers.isShown?.() ?? true;
+    return !this.isClosed && (this.handlers.isShown?.() ?? true);
+  }
+
+  private get isBlocked(): boolean {
+    return this.handlers.isInputBlocked?.() ?? false;
   }
 
   private get hasFocus(): boolean {
@@ -306,22 +318,31 @@ export class GenreHome {
   // Pointer and wheel
 
   private listen(): void {
-    const { element, handlers, rows, grid } = this;
-    const isBlocked = () => handlers.isInputBlocked?.() ?? false;
+    const { element, rows, grid } = this;
     // The pointer acts by clicks; the focus stays where the keys left it.
     for (const name of ['nav:hover', 'nav:unhover'] as const) {
       element.addEventListener(name, (event) => event.stopPropagation(), true);
     }
     rows.side.element.addEventListener('pointerleave', () => rows.leaveColumn());
     element.addEventListener('click', ({ target }) => {
-      if (target instanceof Element && !isBlocked()) this.onClick(target);
+      if (target instanceof Element && !this.isBlocked) this.onClick(target);
     });
     new HomeWheel(element, {
-      isBlocked,
+      isBlocked: () => this.isBlocked,
       takesWheel: () => grid.source !== null || !this.picker.isOpen,
-      onStep: (step) => (grid.source ? grid.turnWheel(step) : rows.turnWheel(step)),
+      onStep: (step) => {
+        this.takeFocus();
+        if (grid.source) grid.turnWheel(step);
+        else rows.turnWheel(step);
+      },
       onSideStep: (row, step) => rows.pageRow(row, step),
     });
+  }
+
+  /** From the tab bar, which gives it up for any other place where the pointer acts. */
+  private takeFocus(): void {
+    this.isAway = false;
+    this.container.dispatchEvent(new CustomEvent('nav:hover', { bubbles: true }));
   }
 
   private onClick(target: Element): void {
@@ -331,7 +352,7 @@ export class GenreHome {
     const card = at('[data-title-key], [data-view-all]');
     const option = at('[data-genre-option]');
     const control = at('[data-hero-action]');
-    this.isAway = false;
+    this.takeFocus();
     if (at('[data-rating-sort]')) grid.toggleSort();
     else if (arrow) rows.pageRow(Number(arrow.rowIndex), ARROW_CARDS * Number(arrow.rowPage));
     else if (card?.gridIndex) grid.choose(Number(card.gridIndex));

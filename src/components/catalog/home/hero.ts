@@ -41,6 +41,7 @@ export class Hero {
   readonly picture: HeroPicture;
   private readonly body = document.createElement('div');
   private view: HeroView = { title: null, resume: undefined, resolution: '' };
+  private focus: HeroPart | null = null;
   private isUnfolded = false;
   /** Overviews cut to the lines that show, by title key. */
   private readonly folded = new Map<string, string>();
@@ -75,7 +76,10 @@ export class Hero {
     this.scheduleFit();
   }
 
-  /** What was shown last has changed its name. */
+  get title(): TitleGroup | null {
+    return this.view.title;
+  }
+
   get shownName(): string {
     return this.view.title ? this.texts.nameOf(this.view.title) : '';
   }
@@ -85,6 +89,7 @@ export class Hero {
   }
 
   markFocus(focus: HeroPart | null): void {
+    this.focus = focus;
     for (const part of this.body.querySelectorAll<HTMLElement>('[data-hero-action]')) {
       part.classList.toggle('focused', part.dataset.heroAction === focus);
     }
@@ -187,6 +192,7 @@ export class Hero {
     if (!(target instanceof HTMLImageElement)) return;
     this.brokenLogos.add(target.getAttribute('src') ?? '');
     morph(this.body, this.markup(this.view));
+    this.markFocus(this.focus);
   }
 }
 

@@ -90,6 +90,7 @@ export class HomeKeeper implements HomePart {
 
   private forget(): void {
     this.build?.close();
+    this.screen?.close();
     this.element?.remove();
     this.build = null;
     this.screen = null;

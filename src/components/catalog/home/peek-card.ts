@@ -25,6 +25,7 @@ const MARGIN = 16;
 export class PeekCard {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private element: HTMLElement | null = null;
+  private shownKey = '';
 
   /**
    * @param home what it opens in
@@ -37,8 +38,9 @@ export class PeekCard {
 
   /** The focus has moved, or what it is on was drawn anew. */
   schedule(): void {
-    this.close();
     const key = this.current()?.title.key;
+    if (this.element && key === this.shownKey && this.place(this.element)) return;
+    this.close();
     if (key === undefined) return;
     this.timer = setTimeout(() => {
       const peek = this.current();
@@ -53,8 +55,6 @@ export class PeekCard {
   }
 
   private open({ kind, title, resume }: Peek): void {
-    const art = this.home.querySelector('.gh-row .title-card.focused .title-card-art');
-    if (!art) return;
     const line = resume ? resumeLine(resume) : factsLine(kind, title);
     const element = document.createElement('div');
     element.className = 'gh-peek';
@@ -67,17 +67,22 @@ export class PeekCard {
       ${line ? html`<div class="gh-peek-facts">${line}</div>` : null}`.value;
     this.home.append(element);
     this.element = element;
-    this.place(element, art.getBoundingClientRect());
+    this.shownKey = title.key;
+    this.place(element);
     requestAnimationFrame(() => requestAnimationFrame(() => element.classList.add('is-open')));
   }
 
-  /** Over the card's picture, as far as that is possible within the home. */
-  private place(element: HTMLElement, art: DOMRect): void {
+  /** Over the card's picture, as far as that is possible within the home. False without a card. */
+  private place(element: HTMLElement): boolean {
+    const card = this.home.querySelector('.gh-row .title-card.focused .title-card-art');
+    if (!card) return false;
     const home = this.home.getBoundingClientRect();
+    const art = card.getBoundingClientRect();
     const left = art.left + art.width / 2 - home.left - WIDTH / 2;
     const top = art.top + art.height / 2 - home.top - ART_HEIGHT / 2;
     element.style.left = `${clamp(left, MARGIN, home.width - WIDTH - MARGIN)}px`;
     element.style.top = `${Math.min(top, home.height - MARGIN - element.offsetHeight)}px`;
+    return true;
   }
 }
 

@@ -30,6 +30,8 @@ export interface RowsViewHandlers {
   /** Nothing lies over the rows, and no other part of the application has the focus. */
   hasFocus(): boolean;
   isShown(): boolean;
+  /** A question or menu stands over the home. */
+  isBlocked(): boolean;
   isSaved(title: TitleGroup): boolean;
   resolutionFor(title: TitleGroup): string;
   columnActions(): ColumnActions;
@@ -76,13 +78,13 @@ export class RowsView {
       onPicture: handlers.onPicture,
       isShown: () => handlers.isShown() && !isHeroAway(this.place),
       onTexts: (title) => {
-        if (title.key === this.heroTitle()?.key && !isHeroAway(this.place)) this.drawHero(true);
+        if (title.key === this.heroTitle()?.key) this.redrawHero();
       },
     });
     this.peek = new PeekCard(this.element, () => {
       const { row, catalog } = this;
-      const rests = !this.isInColumn && !this.hold.isHeld && handlers.hasFocus() && handlers.isShown();
-      if (!row?.title || !catalog || !rests) return null;
+      if (!row?.title || !catalog || this.isInColumn || this.hold.isHeld) return null;
+      if (!handlers.hasFocus() || !handlers.isShown() || handlers.isBlocked()) return null;
       return { kind: catalog.kind, title: row.title, resume: row.resumeOf(row.title) };
     });
     this.element.className = 'gh-rows-view';
@@ -90,6 +92,13 @@ export class RowsView {
     this.notice.className = 'gh-notice';
     this.stage.append(this.hero.element, this.notice, this.strip.element);
     this.element.append(this.hero.picture.element, this.stage, this.side.element);
+  }
+
+  /** Nothing that was asked for changes it any more. */
+  close(): void {
+    this.living.abort();
+    clearTimeout(this.settling);
+    this.peek.close();
   }
 
   /** For the tab bar; empty while the picture is out of sight. */
@@ -112,7 +121,7 @@ export class RowsView {
     if (focusedTitle) this.restoreFocus(focusedTitle.key, rowId);
     const popular = catalog.rows.find(({ id }) => id === ROWS.popularNow);
     if (!popular) return;
-    void loadPopularLogos(catalog.kind, shownTitles(popular), this.living.signal, () => this.drawFocus());
+    void loadPopularLogos(catalog.kind, shownTitles(popular), this.living.signal, () => this.redrawHero());
   }
 
   private findRemembered({ rows }: GenreCatalog): typeof this.remembered {
@@ -161,6 +170,7 @@ export class RowsView {
     this.side.markFocus(this.hasColumnFocus);
     this.drawPlaces(false);
     clearTimeout(this.settling);
+    this.settling = undefined;
     if (isHeroAway(place)) {
       this.hero.markFocus(null);
     } else if (isSameRow) {
@@ -192,7 +202,7 @@ export class RowsView {
     const title = this.heroTitle();
     const resolution = title ? this.handlers.resolutionFor(title) : '';
     const hasFocus = this.handlers.hasFocus() && !this.isInColumn && this.place === HERO;
-    if (!hasFocus) this.heroPart = 'play';
+    if (!hasFocus || title?.key !== this.hero.title?.key) this.heroPart = 'play';
     this.hero.draw(
       { title, resume: title ? this.heroResume(title) : undefined, resolution },
       hasFocus ? this.heroPart : null,
@@ -200,7 +210,13 @@ export class RowsView {
     );
   }
 
+  /** More is known of its title. While the focus moves, that can wait. */
+  private redrawHero(): void {
+    if (this.settling === undefined && !isHeroAway(this.place)) this.drawHero(true);
+  }
+
   private settleHero(): void {
+    this.settling = undefined;
     if (!this.handlers.isShown() || isHeroAway(this.place)) return;
     const before = this.hero.shownName;
     this.drawHero(true);
