@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { openApp } from './app.ts';
+import { buildFor, sampleProvider } from './sample.ts';
+
+test("a film's page leads to its people and to similar titles, and Back to the same card each time", async () => {
+  const provider = await sampleProvider();
+  const { server: url, ...xtream } = provider.account;
+  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
+  const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  const title = () => app.page.locator('.detail-logo img').getAttribute('alt');
+  const downTo = async (selector: string) => {
+    while ((await app.page.locator(`${selector}.focused`).count()) === 0) await app.press('down');
+  };
+  await app.page.getByText('Movies', { exact: true }).click();
+  await app.see('Popular now');
+  await app.press('down', 'right');
+  const card = await app.focused();
+  await app.press('ok');
+  await app.see('More like this');
+  await app.see('.detail-logo img');
+  const film = await title();
+
+  await expect.poll(() => app.focused()).toBe('Play');
+  await app.press('right', 'right', 'right', 'ok');
+  await app.see("Liked. You'll see more like it.");
+  await app.press('right', 'ok');
+  await app.see("Disliked. You'll see less like it.");
+  expect(await app.page.locator('.detail-opinion[aria-pressed="true"]').count()).toBe(1);
+  await app.press('ok');
+  await app.see('Removed your rating.');
+  await app.press('left', 'left', 'left', 'left');
+
+  // A plot that fits takes no focus, and a row isn't left sideways.
+  await expect.poll(() => app.focused()).toBe('Play');
+  await downTo('.detail-person');
+  const director = await app.focused();
+  expect(director).toContain('Director');
+  await app.press('left');
+  expect(await app.focused()).toBe(director);
+
+  await app.press('ok');
+  await app.see('.person-panel .title-card');
+  expect(await app.page.locator('.person-panel .title-card-name').first().textContent()).toBe(film);
+  await app.press('back');
+  await expect.poll(() => app.focused()).toBe(director);
+
+  await downTo('.title-card');
+  await app.press('right');
+  const similar = await app.focused();
+  await app.press('ok');
+  await expect.poll(title).not.toBe(film);
+  expect(similar).toContain(await title());
+  await app.press('back');
+  await expect.poll(title).toBe(film);
+  await expect.poll(() => app.focused()).toBe(similar);
+  await app.press('back');
+  await expect.poll(() => app.focused()).toBe(card);
+  expect(app.errors()).toEqual([]);
+});
