@@ -87,7 +87,6 @@ export function saveTmdbCorrection({ rejectedTmdbId, versions }: TitleGroup, rig
 export function* groupTitles(entries: readonly CatalogIndexEntry[]): Generator<void, TitleGroup[]> {
   const corrections = readCorrections();
   const groups = new Map<string, TitleGroup>();
-  const byVersion = new Map<string, TitleGroup>();
   let done = 0;
   for (const entry of entries) {
     const corrected = correctedTmdbId(entry, corrections);
@@ -99,10 +98,11 @@ export function* groupTitles(entries: readonly CatalogIndexEntry[]): Generator<v
     }
     group.versions.push(entry);
     group.addedAt = Math.max(group.addedAt, entry.addedAt);
-    byVersion.set(entry.id, group);
     if (++done % YIELD_BATCH === 0) yield;
   }
+  const byVersion = new Map<string, TitleGroup>(); // after the other: while a large map grows, the page waits
   for (const group of groups.values()) {
+    for (const { id } of group.versions) byVersion.set(id, group);
     group.displayName = bestVersionName(group.versions) || group.displayName;
     if (++done % YIELD_BATCH === 0) yield;
   }
