@@ -37,6 +37,7 @@ export interface Series {
   tmdbId: string;
   title: string;
   categoryIds: readonly string[];
+  container: Film['container'];
   episodes: readonly Episode[];
   about: Title;
 }
@@ -187,7 +188,16 @@ function series(about: Title, id: number, code: string, category: string, hasNam
       };
     });
   });
-  return { id: String(id), tmdbId: tmdbIdOf(about), title, categoryIds: [category], episodes, about };
+  const container = about.language === 'en' ? 'mp4' : 'mkv';
+  return {
+    id: String(id),
+    tmdbId: tmdbIdOf(about),
+    title,
+    categoryIds: [category],
+    container,
+    episodes,
+    about,
+  };
 }
 
 function nameOf({ name, germanName }: Title, code: string, year: number): string {

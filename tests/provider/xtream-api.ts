@@ -219,7 +219,7 @@ function seriesInfo(origin: string, id: string): unknown {
         id: episodeId,
         episode_num: number,
         title,
-        container_extension: 'mp4',
+        container_extension: series.container,
         season,
         info: {
           duration_secs: FILM_SECONDS,

@@ -145,8 +145,10 @@ export class CatalogView implements AppView, CatalogHost {
   /** Back from the player: what was watched has another place to go on. */
   refreshPlaybackState(): void {
     this.requestController ??= new AbortController();
-    if (this.mode === 'detail') this.page.resume();
-    else if (this.mode === 'genres') this.home.showGenreHome();
+    if (this.mode === 'detail') {
+      this.page.resume();
+      this.restoreFocusRing(); // a pointer that rested here has left the page, and the ring with it
+    } else if (this.mode === 'genres') this.home.showGenreHome();
   }
 
   private beginRequests(account: PlaylistSource): AbortSignal {

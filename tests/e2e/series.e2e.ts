@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { openApp } from './app.ts';
+import { buildFor, sampleProvider } from './sample.ts';
+
+test('episodes have names in every copy, and the next one follows over the end of a season', async () => {
+  const provider = await sampleProvider();
+  const { server: url, ...xtream } = provider.account;
+  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
+  const app = await openApp({
+    page: buildFor(provider),
+    stored: { playlists, first_run_setup_done: true },
+  });
+  const { page } = app;
+  const copy = (id: string) => page.locator(`[data-version-id="${id}"]`);
+
+  await app.see('[data-live-group-key]');
+  await page.getByText('Series', { exact: true }).click();
+  await page.locator('.title-card', { hasText: 'Harbour Street' }).first().click();
+  await app.see('Play S1 · E1');
+  await page.getByText('Season 2', { exact: true }).click();
+  // The provider names the episodes of the second copy only.
+  for (const id of ['3001', '3101', '3001']) {
+    await copy(id).click();
+    await app.see(`.is-active[data-version-id="${id}"]`);
+    await app.see('Small Print');
+    expect(await page.locator('.season-button.is-active').textContent()).toBe('Season 2');
+  }
+
+  await page.getByText('Season 1', { exact: true }).click();
+  await page.locator('.episode-row').last().click();
+  await app.playing('full screen');
+  await page.evaluate(() => {
+    document.querySelector('video')!.currentTime = 352;
+  });
+  await app.see('Harbour Street · S2E1 · Small Print');
+  await app.press('left', 'ok');
+  await app.waitFor('the next season', () => document.querySelector('video')?.src.endsWith('/40020.mp4'));
+  await app.playing('full screen');
+  expect(app.errors()).toEqual([]);
+});
