@@ -13,10 +13,10 @@ import { html, raw } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
+import { columnActions } from './column-actions';
 import { HomePicker, type PickerKind, pickerOptions, titlesForGenre } from './home-picker';
 import { HomeWheel } from './home-wheel';
 import { RowsView } from './rows-view';
-import type { ColumnActions } from './side-column';
 import { type GridOrigin, type GridSource, TitleGrid } from './title-grid';
 
 export interface GenreHomeHandlers {
@@ -78,7 +78,13 @@ export class GenreHome {
       isShown: () => this.isShown,
       isBlocked: () => this.isBlocked,
       resolutionFor: (title) => handlers.resolutionFor(title),
-      columnActions: () => this.columnActions(),
+      columnActions: () =>
+        columnActions(handlers, this.catalog, this.isSaving, {
+          openWatchlist: (titles) => this.openWatchlist(titles),
+          toggleSaving: () => this.setSaving(!this.isSaving),
+          toTop: () => this.rows.toTop(),
+          openPicker: (kind) => this.openPicker(kind),
+        }),
       onPicture: () => this.updateTabBar(),
       onPlay: (title, resume) => this.open(title, resume),
       onChoose: (title, resume) => (this.isSaving ? this.toggleSaved(title) : this.open(title, resume)),
@@ -105,7 +111,7 @@ export class GenreHome {
     this.element.setAttribute('data-nav-container', '');
     this.element.setAttribute('data-self-activate', '');
     this.chips.className = 'gh-chips';
-    this.element.append(this.rows.element, this.grid.element, this.picker.element, this.chips);
+    this.element.append(this.rows.element, this.grid.element, this.picker.element);
     this.listen();
   }
 
@@ -172,7 +178,7 @@ export class GenreHome {
     this.rows.element.hidden = grid.source !== null;
     this.grid.element.hidden = grid.source === null;
     this.element.classList.toggle('gh-watchlist-mode', this.isSaving);
-    this.drawChips();
+    this.drawChips(grid.source ? element : this.rows.chipsPlace);
     if (grid.source) grid.draw();
     else this.rows.draw();
     if (catalog) picker.draw(catalog, grid.source === null);
@@ -184,7 +190,9 @@ export class GenreHome {
     else this.rows.drawFocus();
   }
 
-  private drawChips(): void {
+  /** What is in force, over the large picture or beside a grid's heading. */
+  private drawChips(place: Element): void {
+    place.append(this.chips);
     const chip = (icon: string, text: string) => html`<span class="gh-chip">${raw(icon)}${text}</span>`;
     morph(
       this.chips,
@@ -224,6 +232,11 @@ export class GenreHome {
   private openGrid(source: GridSource): void {
     if (source.titles.length === 0) return;
     this.grid.open(source);
+    this.render();
+  }
+
+  private openPicker(kind: PickerKind): void {
+    if (this.catalog) this.picker.open(kind, this.catalog);
     this.render();
   }
 
@@ -270,49 +283,6 @@ export class GenreHome {
     this.isSaving = false;
     if (titles.length === 0) showToast(translate('genre.watchlistEmpty'));
     this.openGrid({ heading: translate('common.watchlist'), titles, origin: { kind: 'watchlist' } });
-  }
-
-  // The column
-
-  private columnActions(): ColumnActions {
-    const { handlers, catalog, isSaving } = this;
-    const { watchlistTitles, onToggleWatchlist, onToggleFourK, onOpenLanguages } = handlers;
-    const hasWatchlist = watchlistTitles && onToggleWatchlist;
-    const isFourK = handlers.fourKActive?.() ?? false;
-    const languages = handlers.languagesActive?.() ?? '';
-    const openPicker = (kind: PickerKind) => () => {
-      if (!catalog) return;
-      this.picker.open(kind, catalog);
-      this.render();
-    };
-    const has = (kind: PickerKind) => catalog !== null && pickerOptions(kind, catalog).length > 0;
-    return {
-      watchlist: hasWatchlist && {
-        label: translate('common.watchlist'),
-        run: () => this.openWatchlist(watchlistTitles()),
-      },
-      'watchlist-mode': hasWatchlist && {
-        label: translate('genre.actionWatchlistMode'),
-        isOn: isSaving,
-        run: () => this.setSaving(!this.isSaving),
-      },
-      fourk: onToggleFourK && {
-        label: `${handlers.fourKLabel?.() ?? ''}: ${translate(isFourK ? 'common.on' : 'common.off')}`,
-        isOn: isFourK,
-        run: onToggleFourK,
-      },
-      top: { label: translate('genre.actionTop'), run: () => this.rows.toTop() },
-      languages: onOpenLanguages && {
-        label: languages || translate('genre.languagesAll'),
-        isOn: languages !== '',
-        run: onOpenLanguages,
-      },
-      genre: has('genre') ? { label: translate('genre.byGenre'), run: openPicker('genre') } : undefined,
-      collections: has('collections')
-        ? { label: translate('genre.collections'), run: openPicker('collections') }
-        : undefined,
-      browse: { label: translate('genre.browseByCategory'), run: handlers.onBrowseCategories },
-    };
   }
 
   // Pointer and wheel

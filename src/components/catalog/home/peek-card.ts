@@ -7,7 +7,8 @@ import { localizedGenreName } from '../../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { titleYear } from '../../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
-import { html } from '../../toolkit/html';
+import { html, type SafeMarkup } from '../../toolkit/html';
+import { morph } from '../../toolkit/morph';
 import { titleCardArt } from '../title-card';
 import { clamp } from './home-places';
 
@@ -15,6 +16,7 @@ export interface Peek {
   kind: CatalogKind;
   title: TitleGroup;
   resume: ResumePoint | undefined;
+  isSaved: boolean;
 }
 
 const OPENS_AFTER_MS = 700;
@@ -38,8 +40,12 @@ export class PeekCard {
 
   /** The focus has moved, or what it is on was drawn anew. */
   schedule(): void {
-    const key = this.current()?.title.key;
-    if (this.element && key === this.shownKey && this.place(this.element)) return;
+    const current = this.current();
+    const key = current?.title.key;
+    if (this.element && current && key === this.shownKey) {
+      morph(this.element, peekMarkup(current));
+      if (this.place(this.element)) return;
+    }
     this.close();
     if (key === undefined) return;
     this.timer = setTimeout(() => {
@@ -54,20 +60,13 @@ export class PeekCard {
     this.element = null;
   }
 
-  private open({ kind, title, resume }: Peek): void {
-    const line = resume ? resumeLine(resume) : factsLine(kind, title);
+  private open(peek: Peek): void {
     const element = document.createElement('div');
     element.className = 'gh-peek';
-    element.innerHTML = html`<div class="title-card-art">${titleCardArt(title, {
-      hasVersionCount: true,
-      isNear: true,
-      resume: resume && resume.duration > 0 ? resume : undefined,
-    })}</div>
-      <div class="gh-peek-name">${title.displayName}</div>
-      ${line ? html`<div class="gh-peek-facts">${line}</div>` : null}`.value;
+    morph(element, peekMarkup(peek));
     this.home.append(element);
     this.element = element;
-    this.shownKey = title.key;
+    this.shownKey = peek.title.key;
     this.place(element);
     requestAnimationFrame(() => requestAnimationFrame(() => element.classList.add('is-open')));
   }
@@ -84,6 +83,15 @@ export class PeekCard {
     element.style.top = `${Math.min(top, home.height - MARGIN - element.offsetHeight)}px`;
     return true;
   }
+}
+
+function peekMarkup({ kind, title, resume, isSaved }: Peek): SafeMarkup {
+  const line = resume ? resumeLine(resume) : factsLine(kind, title);
+  const marks = { hasVersionCount: true, isNear: true, isSaved };
+  const progress = resume && resume.duration > 0 ? resume : undefined;
+  return html`<div class="title-card-art">${titleCardArt(title, { ...marks, resume: progress })}</div>
+    <div class="gh-peek-name">${title.displayName}</div>
+    ${line ? html`<div class="gh-peek-facts">${line}</div>` : null}`;
 }
 
 function resumeLine(resume: ResumePoint): string {

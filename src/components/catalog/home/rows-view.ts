@@ -10,6 +10,7 @@ import { loadPopularLogos } from '../../../services/tmdb/popular-logos';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { CardRow } from './card-row';
 import { Hero, type HeroPart } from './hero';
+import { HeroChoice } from './hero-choice';
 import {
   clamp,
   columnBelow,
@@ -56,8 +57,7 @@ export class RowsView {
   private drawnPlace: Place = HERO;
   private isInColumn = false;
   private heroPart: HeroPart = 'play';
-  /** What the picture goes on showing while the focus is on no title, and the row that it was in. */
-  private remembered: { title: TitleGroup; rowId: number } | null = null;
+  private readonly choice = new HeroChoice();
   private settling: ReturnType<typeof setTimeout> | undefined;
   private height = 0;
   private readonly living = new AbortController();
@@ -78,14 +78,15 @@ export class RowsView {
       onPicture: handlers.onPicture,
       isShown: () => handlers.isShown() && !isHeroAway(this.place),
       onTexts: (title) => {
-        if (title.key === this.heroTitle()?.key) this.redrawHero();
+        if (title.key === this.heroTitle?.key) this.redrawHero();
       },
     });
     this.peek = new PeekCard(this.element, () => {
       const { row, catalog } = this;
       if (!row?.title || !catalog || this.isInColumn || this.hold.isHeld) return null;
       if (!handlers.hasFocus() || !handlers.isShown() || handlers.isBlocked()) return null;
-      return { kind: catalog.kind, title: row.title, resume: row.resumeOf(row.title) };
+      const { title } = row;
+      return { kind: catalog.kind, title, resume: row.resumeOf(title), isSaved: handlers.isSaved(title) };
     });
     this.element.className = 'gh-rows-view';
     this.stage.className = 'gh-stage';
@@ -99,6 +100,10 @@ export class RowsView {
     this.living.abort();
     clearTimeout(this.settling);
     this.peek.close();
+  }
+
+  get chipsPlace(): Element {
+    return this.hero.element;
   }
 
   /** For the tab bar; empty while the picture is out of sight. */
@@ -116,18 +121,12 @@ export class RowsView {
     this.notice.style.top = `${rowsEnd(catalog.rows.length)}px`;
     this.hero.texts.kind = catalog.kind;
     strip.setRows(catalog.rows);
-    this.remembered = this.findRemembered(catalog);
+    this.choice.renew(catalog);
     this.place = clamp(this.place, HERO, catalog.rows.length - 1);
     if (focusedTitle) this.restoreFocus(focusedTitle.key, rowId);
     const popular = catalog.rows.find(({ id }) => id === ROWS.popularNow);
     if (!popular) return;
     void loadPopularLogos(catalog.kind, shownTitles(popular), this.living.signal, () => this.redrawHero());
-  }
-
-  private findRemembered({ rows }: GenreCatalog): typeof this.remembered {
-    const { title, rowId = 0 } = this.remembered ?? {};
-    const found = title && rows.flatMap(({ titles }) => titles).find(({ key }) => key === title.key);
-    return found ? { title: found, rowId } : null;
   }
 
   private restoreFocus(key: string, rowId: number | undefined): void {
@@ -154,7 +153,7 @@ export class RowsView {
   draw(): void {
     if (!this.catalog) return;
     this.height ||= this.element.clientHeight;
-    this.rememberTitle();
+    this.choice.follow(this.row);
     this.drawSide();
     this.drawPlaces(true);
     this.drawHero(true);
@@ -166,7 +165,7 @@ export class RowsView {
     if (!this.catalog) return;
     const { place } = this;
     const isSameRow = place !== HERO && place === this.drawnPlace;
-    this.rememberTitle();
+    this.choice.follow(this.row);
     this.side.markFocus(this.hasColumnFocus);
     this.drawPlaces(false);
     clearTimeout(this.settling);
@@ -199,7 +198,7 @@ export class RowsView {
   }
 
   private drawHero(isSettled: boolean): void {
-    const title = this.heroTitle();
+    const title = this.heroTitle;
     const resolution = title ? this.handlers.resolutionFor(title) : '';
     const hasFocus = this.handlers.hasFocus() && !this.isInColumn && this.place === HERO;
     if (!hasFocus || title?.key !== this.hero.title?.key) this.heroPart = 'play';
@@ -306,7 +305,7 @@ export class RowsView {
       hero.toggleOverview();
       this.drawFocus();
     } else {
-      const title = this.heroTitle();
+      const title = this.heroTitle;
       if (title) handlers.onPlay(title, this.heroResume(title));
     }
   }
@@ -352,7 +351,7 @@ export class RowsView {
   toTop(): void {
     this.place = HERO;
     this.heroPart = 'play';
-    this.remembered = null;
+    this.choice.forget();
     this.drawFocus();
   }
 
@@ -370,22 +369,11 @@ export class RowsView {
     return this.strip.rows[this.place];
   }
 
-  private rememberTitle(): void {
-    const { row } = this;
-    if (row?.title) this.remembered = { title: row.title, rowId: row.row.id };
-  }
-
-  /** The focused title; else the one that had the focus last. */
-  private heroTitle(): TitleGroup | null {
-    const { remembered, catalog } = this;
-    const first = catalog?.rows[0]?.titles[0] ?? catalog?.groups.find(({ unreleased }) => !unreleased);
-    return remembered?.title ?? first ?? null;
+  private get heroTitle(): TitleGroup | null {
+    return this.catalog && this.choice.titleOf(this.catalog);
   }
 
   private heroResume(title: TitleGroup): ResumePoint | undefined {
-    const { rows } = this.strip;
-    const { remembered } = this;
-    const row = this.row ?? (remembered ? rows.find(({ row }) => row.id === remembered.rowId) : rows[0]);
-    return row?.resumeOf(title);
+    return this.choice.resumeOf(title, this.strip.rows);
   }
 }

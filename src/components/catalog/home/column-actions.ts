@@ -1,0 +1,58 @@
+/** What the column of the home offers: it depends on what its owner can do, and on what is in the catalogue. */
+
+import { translate } from '../../../i18n/translate';
+import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
+import type { TitleGroup } from '../../../services/catalog/title-group';
+import type { GenreHomeHandlers } from './genre-home';
+import { type PickerKind, pickerOptions } from './home-picker';
+import type { ColumnAction, ColumnActions } from './side-column';
+
+/** What the home does itself. */
+interface HomeOperations {
+  openWatchlist(titles: readonly TitleGroup[]): void;
+  /** OK adds titles to the watchlist, or no longer. */
+  toggleSaving(): void;
+  toTop(): void;
+  openPicker(kind: PickerKind): void;
+}
+
+export function columnActions(
+  handlers: GenreHomeHandlers,
+  catalog: GenreCatalog | null,
+  isSaving: boolean,
+  home: HomeOperations,
+): ColumnActions {
+  const { watchlistTitles, onToggleWatchlist, onToggleFourK, onOpenLanguages } = handlers;
+  const hasWatchlist = watchlistTitles && onToggleWatchlist;
+  const isFourK = handlers.fourKActive?.() ?? false;
+  const languages = handlers.languagesActive?.() ?? '';
+  const picker = (kind: PickerKind, label: string): ColumnAction | undefined =>
+    catalog && pickerOptions(kind, catalog).length > 0
+      ? { label, run: () => home.openPicker(kind) }
+      : undefined;
+  return {
+    watchlist: hasWatchlist && {
+      label: translate('common.watchlist'),
+      run: () => home.openWatchlist(watchlistTitles()),
+    },
+    'watchlist-mode': hasWatchlist && {
+      label: translate('genre.actionWatchlistMode'),
+      isOn: isSaving,
+      run: home.toggleSaving,
+    },
+    fourk: onToggleFourK && {
+      label: `${handlers.fourKLabel?.() ?? ''}: ${translate(isFourK ? 'common.on' : 'common.off')}`,
+      isOn: isFourK,
+      run: onToggleFourK,
+    },
+    top: { label: translate('genre.actionTop'), run: home.toTop },
+    languages: onOpenLanguages && {
+      label: languages || translate('genre.languagesAll'),
+      isOn: languages !== '',
+      run: onOpenLanguages,
+    },
+    genre: picker('genre', translate('genre.byGenre')),
+    collections: picker('collections', translate('genre.collections')),
+    browse: { label: translate('genre.browseByCategory'), run: handlers.onBrowseCategories },
+  };
+}
