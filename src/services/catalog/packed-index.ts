@@ -27,17 +27,26 @@ export function packIndexEntry(entry: CatalogIndexEntry): PackedEntry {
 /** For the rows of one index: texts that repeat share one instance. Icons stay short. */
 export function indexRowDecoder(): (row: unknown) => CatalogIndexEntry {
   const shared = createInterner();
+  /** By the number as it is stored: earlier versions kept zeros before it. */
+  const titles = new Map<string, Pick<CatalogIndexEntry, 'tmdbId' | 'dedupKey'>>();
+  const titleOf = (storedId: string): Pick<CatalogIndexEntry, 'tmdbId' | 'dedupKey'> => {
+    let title = titles.get(storedId);
+    if (!title) {
+      const tmdbId = leadingNumber(storedId);
+      title = { tmdbId, dedupKey: TMDB_KEY + tmdbId };
+      titles.set(storedId, title);
+    }
+    return title;
+  };
   return (row) => {
-    const [id, name, categoryId, storedTmdbId, storedKey, icon, ext, addedAt] = row as PackedEntry;
-    const tmdbId = leadingNumber(storedTmdbId);
-    let key = storedKey || TMDB_KEY + tmdbId;
-    if (storedKey.startsWith(TMDB_KEY)) key = TMDB_KEY + leadingNumber(storedKey.slice(TMDB_KEY.length));
+    const [id, name, categoryId, storedId, storedKey, icon, ext, addedAt] = row as PackedEntry;
+    const { tmdbId, dedupKey } = titleOf(storedId);
+    let key = dedupKey;
+    if (storedKey.startsWith(TMDB_KEY)) key = titleOf(storedKey.slice(TMDB_KEY.length)).dedupKey;
+    else if (storedKey) key = shared(storedKey);
     return {
-      ...{ id, name, icon, addedAt },
-      categoryId: shared(categoryId),
-      tmdbId: shared(tmdbId),
-      dedupKey: shared(key),
-      ext: shared(ext),
+      ...{ id, name, categoryId: shared(categoryId), tmdbId, dedupKey: key },
+      ...{ icon, ext: shared(ext), addedAt },
     };
   };
 }

@@ -185,6 +185,7 @@ export class CategoryBrowse implements BrowsePart {
     home.parkHome();
     this.host.mode = 'browse';
     const row = this.list.focused;
+    const { part } = this;
     this.entries = this.collectEntries();
     this.shownKey = (this.shown ?? this.entries[Math.max(0, row)] ?? this.entries.at(-1))?.key ?? '';
     const { shown } = this;
@@ -197,7 +198,10 @@ export class CategoryBrowse implements BrowsePart {
     morph(container, this.markup());
     const isKept = [this.list.afterDrawing(), this.grid.afterDrawing()].includes(true);
     const hasFocus = nav.focused !== null && container.contains(nav.focused);
-    if (focusShown || !(isKept || hasFocus)) this.focusList();
+    if (focusShown || !(isKept || hasFocus)) {
+      this.part = part; // the row before has lost its controls
+      this.focusList();
+    }
     if (handlers.tabBarFocused()) nav.clearHighlight();
   }
 

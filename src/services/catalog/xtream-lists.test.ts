@@ -1,0 +1,39 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { clearAllCaches } from '../cache/cache-storage';
+import { XtreamRequestError } from '../xtream/xtream-client';
+import { cachedCatalogDetail, cachedCatalogList } from './xtream-lists';
+
+const HOUR = 3_600_000;
+const { signal } = new AbortController();
+const list = (answer: () => unknown[]) => cachedCatalogList('a|vod_categories', signal, async () => answer());
+const fail = (code: 'timeout' | 'cancelled') => () => {
+  throw new XtreamRequestError(code, '');
+};
+const later = (hours: number) => vi.setSystemTime(Date.now() + hours * HOUR);
+
+beforeEach(async () => {
+  vi.useRealTimers();
+  await clearAllCaches();
+});
+
+test('a list is asked for again after six hours, and the old one holds until there is a new one', async () => {
+  await expect(list(fail('timeout'))).rejects.toMatchObject({ code: 'timeout' });
+  expect(await list(() => [])).toEqual([]);
+  expect(await list(() => ['old'])).toEqual(['old']);
+  later(5);
+  expect(await list(() => ['new'])).toEqual(['old']);
+  later(48);
+  expect(await list(fail('timeout'))).toEqual(['old']);
+  expect(await list(() => [])).toEqual(['old']);
+  await expect(list(fail('cancelled'))).rejects.toMatchObject({ code: 'cancelled' });
+  expect(await list(() => ['new'])).toEqual(['new']);
+});
+
+test('so it is with what the provider says of a title', async () => {
+  const detail = (answer: object | null) =>
+    cachedCatalogDetail('a|vod_info.v2|1', signal, async () => answer);
+  expect(await detail(null)).toBeNull();
+  expect(await detail({ plot: 'old' })).toEqual({ plot: 'old' });
+  later(7);
+  expect(await detail(null)).toEqual({ plot: 'old' });
+});

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { openApp } from './app.ts';
+import { sampleProvider } from './sample.ts';
+
+test('films by category: the viewer looks through them, puts them in order and hides one', async () => {
+  const provider = await sampleProvider();
+  const { server: url, ...login } = provider.account;
+  const app = await openApp({
+    stored: {
+      playlists: [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream: login }],
+      first_run_setup_done: true,
+      catalog_home_mode: 'categories',
+    },
+  });
+  const rows = () => app.page.locator('.cb-row-name').allTextContents();
+  const openMovies = async () => {
+    await app.see('[data-live-group-key]');
+    await app.page.locator('[data-section="movies"]').click();
+    await app.see('.catalog-tile');
+    await app.page.mouse.move(960, 5);
+  };
+  await openMovies();
+  const [first, second, third, fourth] = (await rows()) as [string, string, string, string];
+
+  // A second step to the right enters the posters, left of the first one the list has the focus again.
+  await app.press('down', 'down', 'right');
+  await app.see(`.cb-heading:has-text("${third}")`);
+  await app.see('.catalog-tile');
+  expect(await app.focused()).toBe(third);
+  await app.press('right', 'right', 'down', 'left', 'left');
+  expect(await app.focused()).toBe(third);
+
+  // The same arrow keeps moving the same category.
+  await app.press('green', 'right', 'right', 'ok', 'ok', 'ok', 'left', 'down', 'ok');
+  await app.see(`${first} hidden`);
+  expect((await rows()).slice(0, 3)).toEqual([third, second, fourth]);
+  await app.press('back');
+  expect(await app.page.locator('.cb-control').count()).toBe(0);
+
+  provider.answer('*action=get_vod_streams&category_id=*', { status: 403 });
+  await app.restart();
+  await openMovies();
+  expect((await rows()).slice(0, 3)).toEqual([third, second, fourth]);
+  await app.press(...Array.from({ length: 9 }, () => 'down'), 'ok');
+  await app.see('Your provider is refusing requests (error 403)');
+});
