@@ -127,6 +127,11 @@ export interface VersionFactsRecord {
   probedAt: number;
 }
 
+/** The film that goes on, or the series of the episode. */
+export function titleIdOf({ itemId, watchlistOwner }: ResumePoint): string {
+  return watchlistOwner?.itemId ?? itemId;
+}
+
 /** One title's key: "account|kind|item". */
 export function itemKey(item: { accountId: string; kind: string; itemId: string }): string {
   return `${item.accountId}|${item.kind}|${item.itemId}`;

@@ -13,11 +13,6 @@ import {
 
 const DEFAULT_EXTENSION = 'mp4';
 
-/** The copy of the title that a point belongs to: an episode's series. */
-export function copyOf({ kind, itemId, watchlistOwner }: ResumePoint): string {
-  return kind === 'episode' ? (watchlistOwner?.itemId ?? '') : itemId;
-}
-
 /**
  * @param group the title, when the catalogue has it
  * @param extras what the title's page knows of the copy; it counts for more

@@ -115,6 +115,7 @@ test('playback waits for the page’s details only so long, and not at all when 
   void saved.playSavedEntry(point);
   void saved.playSavedEntry(point);
   await vi.advanceTimersByTimeAsync(2499);
+  expect(document.querySelector('.toast.visible')?.textContent).toBe('Loading…');
   expect(host.handlers.onPlayVod).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);
   expect(host.handlers.onPlayVod).toHaveBeenCalledOnce();

@@ -7,15 +7,21 @@ import { posterUrl } from '../../../services/catalog/title-pictures';
 import { parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { StorageService } from '../../../services/storage/storage-service';
-import type { ResumePoint, WatchlistEntry } from '../../../services/storage/user-data-records';
+import {
+  type ResumePoint,
+  titleIdOf,
+  type WatchlistEntry,
+} from '../../../services/storage/user-data-records';
 import { sourceCredentials } from '../../../services/streams/xtream-urls';
-import { showToast } from '../../toolkit/toast';
+import { hideToast, showToast } from '../../toolkit/toast';
 import type { CatalogHost, SavedPart } from '../catalog-host';
 import { ResumeChoiceMenu } from './resume-choice-menu';
-import { copyOf, resumedPlayback } from './resumed-playback';
+import { resumedPlayback } from './resumed-playback';
 
 /** The longest that a title which goes on waits for what its page would know. */
 const RESUME_EXTRAS_WAIT_MS = 2500;
+/** A longer wait is announced. */
+const UNNOTICED_MS = 300;
 
 export class SavedTitles implements SavedPart {
   readonly overlay = new ResumeChoiceMenu();
@@ -65,6 +71,7 @@ export class SavedTitles implements SavedPart {
 
   confirmResumeChoice(point: ResumePoint, group: TitleGroup): void {
     const { container, versions } = this.host;
+    this.starting?.abort();
     const { season, episode } = point.searchMeta ?? {};
     const code = point.kind === 'episode' && season && episode ? ` S${season} · E${episode}` : '';
     this.overlay.show({
@@ -92,7 +99,7 @@ export class SavedTitles implements SavedPart {
     const signal = AbortSignal.any([this.starting.signal, requestSignal]);
     const extras = await withinWait(page.resumeExtras(point));
     if (signal.aborted || this.host.mode !== mode) return;
-    handlers.onPlayVod(resumedPlayback(point, credentials, home.groupForVersion(copyOf(point)), extras));
+    handlers.onPlayVod(resumedPlayback(point, credentials, home.groupForVersion(titleIdOf(point)), extras));
   }
 
   /** All episodes of all copies of a series. */
@@ -101,7 +108,7 @@ export class SavedTitles implements SavedPart {
     if (!account) return;
     const copies = new Set(group.versions.map(({ id }) => id));
     for (const point of StorageService.getResumeList(account.id)) {
-      if (point.kind === kind.resumeKind && copies.has(copyOf(point) || point.itemId)) {
+      if (point.kind === kind.resumeKind && copies.has(titleIdOf(point))) {
         StorageService.clearResume(account.id, point.kind, point.itemId);
       }
     }
@@ -112,12 +119,16 @@ export class SavedTitles implements SavedPart {
 
 /** Nothing when it fails or takes too long. */
 async function withinWait(extras: Promise<Partial<VodPlayback>>): Promise<Partial<VodPlayback>> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  const loading = translate('common.loading');
+  const notice = setTimeout(() => showToast(loading, RESUME_EXTRAS_WAIT_MS), UNNOTICED_MS);
+  let end: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<Partial<VodPlayback>>((resolve) => {
-    timer = setTimeout(() => resolve({}), RESUME_EXTRAS_WAIT_MS);
+    end = setTimeout(() => resolve({}), RESUME_EXTRAS_WAIT_MS);
   });
   const answer = await Promise.race([extras.catch(() => ({})), late]);
-  clearTimeout(timer);
+  clearTimeout(notice);
+  clearTimeout(end);
+  hideToast(loading);
   return answer;
 }
 

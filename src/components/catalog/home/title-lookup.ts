@@ -13,7 +13,7 @@ import {
   repairRejectedTitles,
 } from '../../../services/catalog/title-enrichment';
 import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
-import type { ResumePoint } from '../../../services/storage/user-data-records';
+import { type ResumePoint, titleIdOf } from '../../../services/storage/user-data-records';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
 import { elapsed, type HomeLog } from './home-log';
 import type { HomeRows } from './home-rows';
@@ -182,11 +182,6 @@ export class TitleLookup {
     const rows = await home.arrange(home.library, tmdbResolver(this.kind, { cacheOnly: true }));
     if (rows) await home.show(rows, signal);
   }
-}
-
-/** The id of the copy that a resume point belongs to; an episode's is its series. */
-function titleIdOf({ kind, itemId, watchlistOwner }: ResumePoint): string {
-  return kind === 'episode' ? (watchlistOwner?.itemId ?? '') : itemId;
 }
 
 /** Rows don't wait for names in other languages: those come late. */

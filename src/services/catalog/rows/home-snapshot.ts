@@ -5,7 +5,7 @@ import { readCatalogCache, writeCatalogCache } from '../../cache/category-caches
 import { isRecord } from '../../json-values';
 import { createLogger } from '../../log/logger';
 import type { ResolutionFilter } from '../../storage/settings/catalog-settings';
-import type { ResumePoint } from '../../storage/user-data-records';
+import { type ResumePoint, titleIdOf } from '../../storage/user-data-records';
 import { tmdbLanguage } from '../../tmdb/local-titles';
 import type { CatalogKind } from '../catalog-entry';
 import { type TitleGroup, titlesByVersionId } from '../title-group';
@@ -76,8 +76,8 @@ export function packHomeSnapshot(home: ShownHome): HomeSnapshotRecord {
   const rows = catalog.rows.map(packRow);
   const personal = personalRows.map(packRow);
   const byVersion = titlesByVersionId(catalog.groups);
-  for (const { itemId, watchlistOwner } of resumePoints) {
-    const title = byVersion.get(watchlistOwner?.itemId ?? itemId);
+  for (const point of resumePoints) {
+    const title = byVersion.get(titleIdOf(point));
     if (title) titles.set(title.key, titles.get(title.key) ?? title);
   }
   return { version: VERSION, rows, personalRows: personal, groups: [...titles.values()], building, filter };

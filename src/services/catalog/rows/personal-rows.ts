@@ -2,7 +2,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { currentLocale, translate } from '../../../i18n/translate';
-import type { ResumePoint, WatchHistoryEntry } from '../../storage/user-data-records';
+import { type ResumePoint, titleIdOf, type WatchHistoryEntry } from '../../storage/user-data-records';
 import { groupTitlesSync, type TitleGroup, titlesByVersionId } from '../title-group';
 import { type CatalogRow, ROWS } from './catalog-row';
 import {
@@ -96,7 +96,7 @@ export function continueWatchingRow(
   const titles = new Map<string, TitleGroup>();
   const resumeEntries = new Map<string, ResumePoint[]>();
   for (const point of points) {
-    const id = point.watchlistOwner?.itemId ?? point.itemId;
+    const id = titleIdOf(point);
     const group = known.get(id) ?? unknown.get(id) ?? (isLockHiding ? null : titleOf(point, id));
     if (!group) continue;
     if (!known.has(id)) unknown.set(id, group);
