@@ -75,7 +75,7 @@ test.each([
   ['the language that the viewer hears', ['ja', 'en'], [['ja', 'en']], '', ''],
 ])('a file with %s', async (_case, priority, files, online, chosen) => {
   StorageService.setSubtitleLanguagePriority(priority);
-  const { subtitles } = openPage({ files, online });
+  const { subtitles, container } = openPage({ files, online });
   subtitles.announceOnline(false);
   await subtitles.checkOnline(film, signal);
   await vi.waitFor(() => expect(reads).toHaveLength(chosen ? 1 : 0));
@@ -85,6 +85,9 @@ test.each([
   await vi.waitFor(() => expect(subtitles.isReading).toBe(false));
   subtitles.readWhenAsGood();
   expect(subtitles.isReading).toBe(false);
+  expect(container.textContent).toContain('subtitles are ready');
+  subtitles.forget(); // another film
+  expect(String(subtitles.box())).not.toContain('subtitles are ready');
 });
 
 test('a read that failed says so and can be tried again', async () => {

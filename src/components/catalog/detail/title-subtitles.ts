@@ -106,6 +106,7 @@ export class TitleSubtitles {
   /** Another film or episode: nothing of the last one holds. */
   forget(): void {
     this.stop();
+    this.fileText = '';
     this.menu.hide();
     this.hasFailed = false;
     this.wasTried = false;
@@ -195,14 +196,15 @@ export class TitleSubtitles {
     this.reading = reading;
     this.hasFailed = false;
     this.fileWins = true;
-    this.tell(title, translate('catalog.subtitlesReading'));
 
     let subtitle: EmbeddedSubtitle | null = null;
     let failure: unknown = null;
     try {
-      subtitle =
-        (await readCachedEmbeddedSubtitle(title.key, wanted)) ??
-        (await extractEmbeddedSubtitle(title.key, copies, wanted, {
+      subtitle = await readCachedEmbeddedSubtitle(title.key, wanted);
+      if (reading.signal.aborted) return;
+      if (!subtitle) {
+        this.tell(title, translate('catalog.subtitlesReading'));
+        subtitle = await extractEmbeddedSubtitle(title.key, copies, wanted, {
           signal: reading.signal,
           bestPossibleRank: bestPossibleRank(title, wanted),
           onCopyFailed: (error) => {
@@ -211,7 +213,8 @@ export class TitleSubtitles {
           onProgress: (report) => {
             if (!reading.signal.aborted) this.follow(title, report);
           },
-        }));
+        });
+      }
     } catch (error) {
       failure = error;
     }
