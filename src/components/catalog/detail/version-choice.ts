@@ -34,11 +34,9 @@ export class VersionChoice implements VersionsPart {
   private readonly hiding: HiddenVersionsPicker;
   /** The copy whose page shows. */
   private activeId = '';
-  /** The viewer chose it, so it stays. */
-  private isPickedByViewer = false;
+  /** What the viewer did on the page of the title with this key. */
+  private viewer = { groupKey: '', hasPicked: false, hasExpanded: false };
   private scan: Scan | null = null;
-  /** The title whose copies all show, by its key. */
-  private expandedKey = '';
   private uhdCategories: { of: readonly CatalogCategory[]; ids: ReadonlySet<string> } = {
     of: [],
     ids: new Set(),
@@ -68,7 +66,7 @@ export class VersionChoice implements VersionsPart {
     if (!best) return;
     this.host.currentGroup = shown;
     this.activeId = best.id;
-    this.isPickedByViewer = false;
+    this.viewerOn(shown).hasPicked = false;
     await page.openDetail(kind.itemFromIndex(account.id, best));
   }
 
@@ -80,7 +78,7 @@ export class VersionChoice implements VersionsPart {
     const { account, currentGroup: group, kind, page } = this.host;
     const version = group?.versions.find((copy) => copy.id === id);
     if (!account || !group || !version) return;
-    if (isPicked) this.isPickedByViewer = true;
+    if (isPicked) this.viewerOn(group).hasPicked = true;
     this.activeId = id;
     await page.openDetail(kind.itemFromIndex(account.id, version));
   }
@@ -92,7 +90,7 @@ export class VersionChoice implements VersionsPart {
     const { currentGroup: group } = this.host;
     const versions = group ? this.inSteadyOrder(group) : [];
     if (!group || versions.length === 0) return null;
-    const isCollapsed = versionsCollapsed(versions.length, this.expandedKey === group.key);
+    const isCollapsed = versionsCollapsed(versions.length, this.viewerOn(group).hasExpanded);
     const shown = isCollapsed ? versions.slice(0, CONFIG.XTREAM.VERSIONS_COLLAPSED_COUNT) : versions;
     const languages = {
       viewerLanguages: viewerLanguages(),
@@ -147,7 +145,7 @@ export class VersionChoice implements VersionsPart {
   /** The focus goes to the first copy that wasn't there. */
   private expand(): void {
     const { container, currentGroup: group, nav, page } = this.host;
-    this.expandedKey = group?.key ?? '';
+    if (group) this.viewerOn(group).hasExpanded = true;
     page.renderDetail();
     const buttons = container.querySelectorAll<HTMLElement>('[data-version-id]');
     nav.focus(buttons[CONFIG.XTREAM.VERSIONS_COLLAPSED_COUNT] ?? nav.focused);
@@ -237,7 +235,15 @@ export class VersionChoice implements VersionsPart {
   private async showRecommended(): Promise<void> {
     const { currentGroup: group } = this.host;
     const best = group && this.bestVersion(group);
-    if (best && !this.isPickedByViewer && best.id !== this.activeId) await this.showVersion(best.id, false);
+    if (best && !this.viewerOn(group).hasPicked && best.id !== this.activeId)
+      await this.showVersion(best.id, false);
+  }
+
+  private viewerOn({ key }: TitleGroup): VersionChoice['viewer'] {
+    if (this.viewer.groupKey !== key) {
+      this.viewer = { groupKey: key, hasPicked: false, hasExpanded: false };
+    }
+    return this.viewer;
   }
 
   // Order
