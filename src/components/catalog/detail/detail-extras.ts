@@ -7,6 +7,7 @@ import { CONFIG } from '../../../config/config';
 import { currentLocale, translate } from '../../../i18n/translate';
 import { collectionsContaining, type TitleCollection } from '../../../services/catalog/rows/collections';
 import { fetchTitleRecommendations, similarTitles } from '../../../services/catalog/rows/recommendations';
+import { enrichTitles } from '../../../services/catalog/title-enrichment';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { cleanTitleName } from '../../../services/catalog/title-names';
 import { backdropUrl } from '../../../services/catalog/title-pictures';
@@ -20,6 +21,7 @@ import {
   NO_DETAILS,
   type TitleDetails,
 } from '../../../services/tmdb/title-details';
+import { tmdbResolver } from '../../../services/tmdb/title-facts';
 import { thumbIcon } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { showToast } from '../../toolkit/toast';
@@ -69,13 +71,13 @@ export class DetailExtras implements ExtrasPart {
   // What is asked for
 
   beginDetailExtras(versionId: string, isSameTitle: boolean): void {
-    this.versionId = versionId;
-    if (isSameTitle) return;
     const { left, host } = this;
+    this.versionId = versionId;
+    this.left = null;
+    if (isSameTitle) return;
     const isBack = left !== null && left.titleKey === host.currentGroup?.key;
     this.found = isBack ? left.found : NOTHING_FOUND;
     this.focusKey = isBack ? left.focusKey : '';
-    this.left = null;
     this.plot.forget();
     this.person.close();
     this.load();
@@ -105,6 +107,11 @@ export class DetailExtras implements ExtrasPart {
 
   private async loadDetails(group: TitleGroup, signal: AbortSignal): Promise<void> {
     const kind = this.host.kind.catalogKind;
+    if (group.tmdbId && !group.canonicalName) {
+      // It didn't come from the home, which knows its titles.
+      await enrichTitles([group], tmdbResolver(kind)).catch(() => {});
+      this.add({}, signal);
+    }
     const knownLogo = this.showLogo(popularLogoPath(kind, group.tmdbId), signal);
     if (this.found.details === NO_DETAILS) {
       const details = await fetchTitleDetails(kind, group.tmdbId, signal).catch(() => NO_DETAILS);
