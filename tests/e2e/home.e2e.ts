@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { openApp } from './app.ts';
+import { computingTime } from './computing-time.ts';
+import { buildFor, sampleProvider } from './sample.ts';
+
+test('the rows of films follow a held key 60 times a second, and only what is near exists', async () => {
+  const provider = await sampleProvider();
+  const { server: url, username, password } = provider.account;
+  const playlists = [{ id: 'plx', name: 'Sample', url, source: 'xtream', xtream: { username, password } }];
+  const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  await app.see('[data-live-group-key]');
+  const costOf = await computingTime(app);
+  await app.press('up', 'up', 'right', 'right', 'ok');
+  await app.see('Popular now');
+  await app.press('down');
+
+  const hold = async (key: string, steps: number) => {
+    for (let step = 0; step < steps; step++) await app.page.keyboard.down(key);
+    await app.page.keyboard.up(key);
+  };
+  const first = await app.focused();
+  for (const [there, back, steps] of [
+    ['ArrowRight', 'ArrowLeft', 25],
+    ['ArrowDown', 'ArrowUp', 8],
+  ] as const) {
+    await hold(there, steps); // until it is compiled
+    await hold(back, steps);
+    const cost = await costOf(async () => {
+      await hold(there, steps);
+      await hold(back, steps);
+    });
+    expect(cost, there).toBeLessThan(2 * steps * 16);
+    expect(await app.focused()).toBe(first);
+  }
+  expect(await app.page.locator('[data-genre-row="0"] .title-card').count()).toBe(15);
+  expect(await app.page.locator('.gh-row').count()).toBeLessThanOrEqual(9);
+});
