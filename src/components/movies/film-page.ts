@@ -20,7 +20,8 @@ import { PreviewPrefetch } from '../catalog/detail/preview-prefetch';
 import { pageIdentity, playButton, TitleFrame, toggleWatchlist } from '../catalog/detail/title-frame';
 import { type SubtitledTitle, TitleSubtitles } from '../catalog/detail/title-subtitles';
 import { versionLabel } from '../catalog/detail/version-buttons';
-import { html, type SafeMarkup } from '../toolkit/html';
+import type { SafeMarkup } from '../toolkit/html';
+import { continueTiles, resumedFilm, watchlistTiles } from './film-lists';
 import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
 
@@ -285,43 +286,16 @@ export class FilmPage implements TitlePage {
 
   // The viewer's lists
 
-  async resumeExtras({ accountId, itemId }: ResumePoint): Promise<Partial<VodPlayback>> {
-    const { account, home } = this.host;
-    if (!account || account.id !== accountId) return {};
-    const info = await cachedVodInfo(account, itemId, new AbortController().signal);
-    if (!info) return {};
-    const group = home.groupForVersion(itemId);
-    const ownId = info.tmdbId === group?.rejectedTmdbId ? '' : info.tmdbId;
-    return { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, group?.tmdbId || ownId) };
+  resumeExtras(point: ResumePoint): Promise<Partial<VodPlayback>> {
+    return resumedFilm(this.host, point);
   }
 
   continueTiles(): SafeMarkup[] {
-    const { account, browse } = this.host;
-    const points = account ? StorageService.getResumeList(account.id) : [];
-    return points
-      .filter(({ kind }) => kind === 'vod')
-      .map(({ accountId, itemId: streamId, name, poster, ext: containerExtension }) =>
-        browse.tile({
-          ...{ accountId, streamId, name, poster, containerExtension, rating: '', categoryId: '' },
-        }),
-      );
+    return continueTiles(this.host);
   }
 
   watchlistTiles(): SafeMarkup[] {
-    const { account, browse } = this.host;
-    const listed = account ? StorageService.getWatchlist(account.id, 'vod') : [];
-    return listed.map(
-      ({
-        itemId,
-        categoryId,
-        name,
-        poster,
-      }) => html`<div class="catalog-tile" data-focusable data-key="w:${itemId}"
-        data-item-id="${itemId}" data-category-id="${categoryId}" data-watchlist-id="${itemId}">
-        ${browse.posterCell(name, poster)}
-        <div class="catalog-tile-name">${name}</div>
-      </div>`,
-    );
+    return watchlistTiles(this.host);
   }
 
   private openListed(id: string): void {

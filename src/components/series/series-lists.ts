@@ -8,6 +8,7 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import type { XtreamSeries } from '../../services/xtream/xtream-records';
 import type { CatalogHost } from '../catalog/catalog-host';
+import { maySavedShow, savedTile } from '../catalog/saved-tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { SERIES, seriesOf } from './all-series';
 import { playbackInSeries } from './episode-playback';
@@ -38,20 +39,21 @@ export async function resumedInSeries(
   return { seriesEpisodes, episodeQueue, subtitles, searchMeta };
 }
 
-export function continueTiles({ account, browse }: CatalogHost): SafeMarkup[] {
-  const points = account ? StorageService.getResumeList(account.id) : [];
+export function continueTiles(host: CatalogHost): SafeMarkup[] {
+  const points = host.account ? StorageService.getResumeList(host.account.id) : [];
   return points
-    .filter(({ kind }) => kind === 'episode')
-    .map(
-      ({ itemId, name, poster }) => html`<div class="catalog-tile" data-focusable data-key="r:${itemId}"
-        data-resume-episode="${itemId}">
-        ${browse.posterCell(name, poster)}
-        <div class="catalog-tile-name">${name}</div>
-      </div>`,
-    );
+    .filter(({ kind, watchlistOwner, itemId, name }) => {
+      return kind === 'episode' && maySavedShow(host, watchlistOwner?.itemId ?? itemId, name);
+    })
+    .map((point) => {
+      const { itemId: id } = point;
+      return savedTile(host, point, html`data-key="r:${id}" data-resume-episode="${id}"`);
+    });
 }
 
-export function watchlistTiles({ account, browse }: CatalogHost): SafeMarkup[] {
-  const listed = account ? StorageService.getWatchlist(account.id, 'series') : [];
-  return listed.map((entry) => browse.tile(seriesOf(entry)));
+export function watchlistTiles(host: CatalogHost): SafeMarkup[] {
+  const listed = host.account ? StorageService.getWatchlist(host.account.id, 'series') : [];
+  return listed
+    .filter(({ itemId, name }) => maySavedShow(host, itemId, name))
+    .map((entry) => host.browse.tile(seriesOf(entry)));
 }

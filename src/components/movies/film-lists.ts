@@ -1,0 +1,45 @@
+/** Films on the viewer's lists: their tiles among the categories, and what is known of one that goes on. */
+
+import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { cachedVodInfo } from '../../services/catalog/xtream-lists';
+import { StorageService } from '../../services/storage/storage-service';
+import type { ResumePoint } from '../../services/storage/user-data-records';
+import type { CatalogHost } from '../catalog/catalog-host';
+import { maySavedShow, savedTile } from '../catalog/saved-tiles';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { filmSearchMeta } from './film-playback';
+
+export async function resumedFilm(
+  { account, home }: CatalogHost,
+  { accountId, itemId }: ResumePoint,
+): Promise<Partial<VodPlayback>> {
+  if (!account || account.id !== accountId) return {};
+  const info = await cachedVodInfo(account, itemId, new AbortController().signal);
+  if (!info) return {};
+  const group = home.groupForVersion(itemId);
+  const ownId = info.tmdbId === group?.rejectedTmdbId ? '' : info.tmdbId;
+  return { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, group?.tmdbId || ownId) };
+}
+
+export function continueTiles(host: CatalogHost): SafeMarkup[] {
+  const points = host.account ? StorageService.getResumeList(host.account.id) : [];
+  return points
+    .filter(({ kind, itemId, name }) => kind === 'vod' && maySavedShow(host, itemId, name))
+    .map(({ accountId, itemId: streamId, name, poster, ext: containerExtension }) =>
+      host.browse.tile({
+        ...{ accountId, streamId, name, poster, containerExtension, rating: '', categoryId: '' },
+      }),
+    );
+}
+
+export function watchlistTiles(host: CatalogHost): SafeMarkup[] {
+  const listed = host.account ? StorageService.getWatchlist(host.account.id, 'vod') : [];
+  return listed
+    .filter(({ itemId, name }) => maySavedShow(host, itemId, name))
+    .map((entry) => {
+      const { itemId: id, categoryId } = entry;
+      const attributes = html`data-key="w:${id}" data-item-id="${id}" data-category-id="${categoryId}"
+        data-watchlist-id="${id}"`;
+      return savedTile(host, entry, attributes);
+    });
+}
