@@ -155,6 +155,8 @@ export interface BrowsePart {
   /** True when the element belongs to the categories; a tile is left to the view. */
   select(element: HTMLElement): boolean;
   findItem(categoryId: string, id: string): CatalogItem | null;
+  /** Whether the parental lock hides a title of the viewer's own lists, or may do so. */
+  isLocked(id: string): boolean;
   onFocusChanged(element: HTMLElement | null): void;
   onScroll(element: Element): void;
   tile(item: CatalogItem): SafeMarkup;

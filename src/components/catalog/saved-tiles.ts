@@ -1,17 +1,16 @@
 /** What the viewer's own lists show among the categories. */
 
 import { cleanTitleName, versionTag } from '../../services/catalog/title-names';
-import { parentalLockAffectsIndex } from '../../services/catalog/visible-index';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { CatalogHost } from './catalog-host';
 
 /** A title that the catalogue lacks may be locked, or of a kind that the viewer hides: it stays out of sight then. */
-export function maySavedShow({ account, home, kind }: CatalogHost, copyId: string, name: string): boolean {
+export function maySavedShow({ account, home, browse }: CatalogHost, copyId: string, name: string): boolean {
   if (!account) return false;
   if (home.groupForVersion(copyId)) return true;
   const isHidden = StorageService.getHiddenVersionTags(account.id).includes(versionTag(name));
-  return !isHidden && !parentalLockAffectsIndex(account.id, kind.catalogKind);
+  return !isHidden && !browse.isLocked(copyId);
 }
 
 /** @param attributes its key, and what it opens */

@@ -15,6 +15,7 @@ import { groupTitlesSync } from './title-group';
 import {
   forgetLockedIndexes,
   hiddenVersionEntries,
+  lockedTitles,
   parentalLockAffectsIndex,
   visibilityKey,
   visibleIndexEntries,
@@ -79,6 +80,13 @@ test('moving a category keeps the order that the viewer sees', () => {
   expect(categoryPrefs('a', 'movies').order).toEqual([]);
   moveCategory('a', 'movies', shown, '1', -1);
   expect(categoryPrefs('a', 'movies').order).toEqual(['1', '0']);
+});
+
+test('saved titles of locked categories are out of sight, and unknown ones while any is locked', () => {
+  const films = index(['Dune', '0'], ['Rocky', '1'], ['Night', '2']);
+  expect([...lockedTitles(films, 'a', ['0', '2', 'gone'])]).toEqual(['2', 'gone']);
+  parentalLock.setAdultShown(true);
+  expect([...lockedTitles(films, 'a', ['0', '2', 'gone'])]).toEqual([]);
 });
 
 test('what is locked, hidden or of a hidden version is out of sight, and has another key', () => {

@@ -59,6 +59,25 @@ export function parentalLockAffectsIndex(accountId: string, kind: CatalogKind): 
   return known?.state !== state || known.any;
 }
 
+/**
+ * Those of the viewer's saved titles that the lock keeps out of sight: all of their copies lie in locked categories, or
+ * the index lacks them while it has any such category.
+ */
+export function lockedTitles(
+  index: CatalogIndexRecord,
+  accountId: string,
+  ids: readonly string[],
+): Set<string> {
+  visibleIndexCategories(index, accountId); // which notes whether any is locked
+  if (!parentalLockAffectsIndex(accountId, index.kind)) return new Set();
+  const locked = new Set(lockedCategoryIds(index.categories, categoryPrefs(accountId, index.kind)));
+  const hidden = new Set(ids);
+  for (const { id, categoryId } of hidden.size ? index.entries : []) {
+    if (!locked.has(categoryId)) hidden.delete(id);
+  }
+  return hidden;
+}
+
 export function forgetLockedIndexes(): void {
   lockMemory.clear();
 }

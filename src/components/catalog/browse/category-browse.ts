@@ -2,10 +2,12 @@
 
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
-import type { CatalogCategory } from '../../../services/catalog/catalog-index';
+import { type CatalogCategory, getCatalogIndex } from '../../../services/catalog/catalog-index';
 import { cleanTitleName } from '../../../services/catalog/title-names';
+import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import { createLogger } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
+import { StorageService } from '../../../services/storage/storage-service';
 import { EDIT_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -48,6 +50,8 @@ export class CategoryBrowse implements BrowsePart {
   private tiles: readonly (SafeMarkup | CatalogItem)[] | null = null;
   /** The tile that had the focus last. */
   private gridPosition = 0;
+  /** Titles of the viewer's own lists that the parental lock hides; null until that is known. */
+  private lockedIds: ReadonlySet<string> | null = null;
   private isEditing = false;
   /** The part of an edited row that has the focus; empty for its name. */
   private part: CategoryControl | '' = '';
@@ -103,6 +107,7 @@ export class CategoryBrowse implements BrowsePart {
   restart(): void {
     this.categories = [];
     this.items.clear();
+    this.lockedIds = null;
     this.shownKey = '';
     this.gridPosition = 0;
     this.list.restart();
@@ -127,6 +132,7 @@ export class CategoryBrowse implements BrowsePart {
   async load(account: PlaylistSource, signal: AbortSignal): Promise<void> {
     const { kind } = this.host;
     const startedAt = performance.now();
+    if (!parentalLockAffectsIndex(account.id, kind.catalogKind)) this.lockedIds = new Set();
     try {
       const categories = await kind.loadCategories(account, signal);
       if (signal.aborted) return;
@@ -136,7 +142,7 @@ export class CategoryBrowse implements BrowsePart {
       log.error('Catalog browse load failed', 'event=xtream.view.load.failed', 'operation=browse', error);
     }
     if (this.host.mode === 'browse') this.renderBrowse();
-    await this.items.preload(this.categories);
+    await Promise.all([this.items.preload(this.categories), this.findLocked(account, signal)]);
     if (signal.aborted) return;
     log.info(
       'Category rails ready',
@@ -144,6 +150,31 @@ export class CategoryBrowse implements BrowsePart {
       ...[`kind=${kind.catalogKind}`, `elapsedMs=${Math.round(performance.now() - startedAt)}`],
       `categories=${this.categories.length}`,
     );
+  }
+
+  /** Only the index tells in which categories the titles of the viewer's lists are. */
+  private async findLocked(account: PlaylistSource, signal: AbortSignal): Promise<void> {
+    if (this.lockedIds) return;
+    const { catalogKind, watchlistKind } = this.host.kind;
+    const saved = [
+      ...StorageService.getResumeList(account.id).flatMap(({ itemId, watchlistOwner }) => [
+        itemId,
+        watchlistOwner?.itemId ?? '',
+      ]),
+      ...StorageService.getWatchlist(account.id, watchlistKind).map(({ itemId }) => itemId),
+    ];
+    if (!saved.length) {
+      this.lockedIds = new Set();
+      return;
+    }
+    try {
+      const index = await getCatalogIndex(account, catalogKind, { signal });
+      this.lockedIds = lockedTitles(index, account.id, saved);
+    } catch (error) {
+      this.host.requestFailed('Locked titles', error, signal);
+      return; // they stay out of sight
+    }
+    if (this.host.mode === 'browse' && !this.isLoading) this.renderBrowse();
   }
 
   // What there is
@@ -171,6 +202,10 @@ export class CategoryBrowse implements BrowsePart {
   findItem(categoryId: string, id: string): CatalogItem | null {
     const { account, kind } = this.host;
     return this.items.find(categoryId, id) ?? (account && kind.fallbackItem(account.id, id));
+  }
+
+  isLocked(id: string): boolean {
+    return this.lockedIds?.has(id) !== false;
   }
 
   // Drawing
