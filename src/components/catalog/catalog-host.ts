@@ -130,6 +130,8 @@ export interface HomePart {
   keepOnlyFor(accountId: string): boolean;
   /** The section opens: what may stay of its home starts at the top. */
   restart(accountId: string): void;
+  /** Goes on with what was given up when the viewer left. */
+  resume(signal: AbortSignal): void;
   /** A title has other copies now; the home's own object takes them. */
   updateHomeVersions(groupKey: string, versions: TitleGroup['versions']): void;
   /** Titles that the film database recommends to who likes a title, by number. Kept as long as the view. */
@@ -154,7 +156,7 @@ export interface BrowsePart {
   handleBrowseAction(action: KeyAction): boolean;
   /** True when the element belongs to the categories; a tile is left to the view. */
   select(element: HTMLElement): boolean;
-  findItem(categoryId: string, id: string): CatalogItem | null;
+  findItem(id: string): CatalogItem | null;
   /** Whether the parental lock hides a title of the viewer's own lists, or may do so. */
   isLocked(id: string): boolean;
   onFocusChanged(element: HTMLElement | null): void;

@@ -116,6 +116,7 @@ export class CatalogView implements AppView, CatalogHost {
     this.deepLinkBack = onBack;
     this.detailFromBrowse = false;
     await this.versions.openGroup(group);
+    if (this.mode !== 'detail') onBack(); // none of its copies may be seen
   }
 
   deactivate(): void {
@@ -135,7 +136,10 @@ export class CatalogView implements AppView, CatalogHost {
     }
     if (this.requestController) return;
     this.requestController = new AbortController();
+    const { signal } = this.requestController;
     if (this.mode === 'detail') this.page.resume();
+    this.home.resume(signal);
+    void this.browse.load(this.account, signal);
   }
 
   private get visibility(): string {
@@ -145,10 +149,11 @@ export class CatalogView implements AppView, CatalogHost {
   /** Back from the player: what was watched has another place to go on. */
   refreshPlaybackState(): void {
     this.requestController ??= new AbortController();
-    if (this.mode === 'detail') {
-      this.page.resume();
-      this.restoreFocusRing(); // a pointer that rested here has left the page, and the ring with it
-    } else if (this.mode === 'genres') this.home.showGenreHome();
+    if (this.browse.isLoading) return;
+    if (this.mode === 'detail') this.page.resume();
+    else if (this.mode === 'genres') this.home.showGenreHome();
+    else this.browse.renderBrowse();
+    this.restoreFocusRing(); // a pointer that rested here has left the page, and the ring with it
   }
 
   private beginRequests(account: PlaylistSource): AbortSignal {
@@ -248,8 +253,8 @@ export class CatalogView implements AppView, CatalogHost {
     if (this.mode === 'browse') this.detailFromBrowse = true;
     if (this.extras.select(element) || this.versions.select(element) || this.page.selectExtra(element))
       return;
-    const { itemId: id, categoryId = '' } = element.dataset;
-    const item = id && this.browse.findItem(categoryId, id);
+    const { itemId: id } = element.dataset;
+    const item = id && this.browse.findItem(id);
     if (!item) return;
     this.currentGroup = this.home.groupForVersion(itemId(item));
     void this.page.openDetail(item);

@@ -8,6 +8,7 @@ import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalo
 import { createLogger } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
+import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { EDIT_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -52,6 +53,8 @@ export class CategoryBrowse implements BrowsePart {
   private gridPosition = 0;
   /** Titles of the viewer's own lists that the parental lock hides; null until that is known. */
   private lockedIds: ReadonlySet<string> | null = null;
+  /** Back from a title's page the focus returns to its tile. */
+  private isInGrid = false;
   private isEditing = false;
   /** The part of an edited row that has the focus; empty for its name. */
   private part: CategoryControl | '' = '';
@@ -110,6 +113,7 @@ export class CategoryBrowse implements BrowsePart {
     this.lockedIds = null;
     this.shownKey = '';
     this.gridPosition = 0;
+    this.isInGrid = false;
     this.list.restart();
     this.grid.restart();
   }
@@ -119,6 +123,7 @@ export class CategoryBrowse implements BrowsePart {
   }
 
   renderLoading(isFirst = false): void {
+    setTabBarBackdrop('');
     const hint = translate(isFirst ? 'catalog.firstLoadHint' : 'common.loading');
     const progress = html`<div class="spinner"></div>
       <h1 class="catalog-loading-title">${translate('catalog.firstLoad')}</h1>`;
@@ -199,9 +204,9 @@ export class CategoryBrowse implements BrowsePart {
     ];
   }
 
-  findItem(categoryId: string, id: string): CatalogItem | null {
+  findItem(id: string): CatalogItem | null {
     const { account, kind } = this.host;
-    return this.items.find(categoryId, id) ?? (account && kind.fallbackItem(account.id, id));
+    return this.items.find(id) ?? (account && kind.fallbackItem(account.id, id));
   }
 
   isLocked(id: string): boolean {
@@ -219,6 +224,7 @@ export class CategoryBrowse implements BrowsePart {
     const { container, home, nav, handlers } = this.host;
     home.parkHome();
     this.host.mode = 'browse';
+    setTabBarBackdrop('');
     const row = this.list.focused;
     const { part } = this;
     this.entries = this.collectEntries();
@@ -233,7 +239,8 @@ export class CategoryBrowse implements BrowsePart {
     morph(container, this.markup());
     const isKept = [this.list.afterDrawing(), this.grid.afterDrawing()].includes(true);
     const hasFocus = nav.focused !== null && container.contains(nav.focused);
-    if (focusShown || !(isKept || hasFocus)) {
+    const isLost = !isKept && !hasFocus;
+    if (focusShown || (isLost && !(this.isInGrid && this.enterGrid()))) {
       this.part = part; // the row before has lost its controls
       this.focusList();
     }
@@ -456,9 +463,11 @@ export class CategoryBrowse implements BrowsePart {
   }
 
   onFocusChanged(element: HTMLElement | null): void {
+    if (!element) return;
     const { focused } = this.grid;
+    this.isInGrid = focused >= 0;
     if (focused >= 0) this.gridPosition = focused;
-    else if (element?.closest('.cb-row')) {
+    else if (element.closest('.cb-row')) {
       this.part = (element.dataset.categoryControl as CategoryControl | undefined) ?? '';
     }
   }

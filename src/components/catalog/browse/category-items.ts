@@ -18,7 +18,8 @@ const log = createLogger('Catalog');
 export class CategoryItems {
   private readonly lists = new Map<string, readonly CatalogItem[]>();
   private readonly failures = new Map<string, Failure>();
-  private readonly loading = new Set<string>();
+  /** With the signal of each request: one that was given up may be asked for again. */
+  private readonly loading = new Map<string, AbortSignal>();
 
   constructor(
     private readonly host: CatalogHost,
@@ -34,8 +35,13 @@ export class CategoryItems {
     return this.failures.get(categoryId) ?? null;
   }
 
-  find(categoryId: string, id: string): CatalogItem | null {
-    return this.lists.get(categoryId)?.find((item) => itemId(item) === id) ?? null;
+  /** In any category: a copy that stands in several names only one of them. */
+  find(id: string): CatalogItem | null {
+    for (const items of this.lists.values()) {
+      const found = items.find((item) => itemId(item) === id);
+      if (found) return found;
+    }
+    return null;
   }
 
   forget(categoryId: string): void {
@@ -55,8 +61,9 @@ export class CategoryItems {
    */
   async load({ id }: CatalogCategory, isAhead = false): Promise<void> {
     const { account, kind, requestSignal: signal } = this.host;
-    if (!account || !signal || this.lists.has(id) || this.failures.has(id) || this.loading.has(id)) return;
-    this.loading.add(id);
+    const isLoading = this.loading.get(id)?.aborted === false;
+    if (!account || !signal || this.lists.has(id) || this.failures.has(id) || isLoading) return;
+    this.loading.set(id, signal);
     try {
       this.lists.set(id, await this.read(account, id, signal));
     } catch (error) {

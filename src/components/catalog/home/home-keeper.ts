@@ -88,6 +88,12 @@ export class HomeKeeper implements HomePart {
     this.park();
   }
 
+  resume(signal: AbortSignal): void {
+    const { build } = this;
+    if (build?.isCurrent) void build.refresh(signal);
+    else if (build?.rows) void build.build(signal, true);
+  }
+
   private forget(): void {
     this.build?.close();
     this.screen?.close();
@@ -124,7 +130,7 @@ export class HomeKeeper implements HomePart {
     } else {
       this.showGenreHome();
     }
-    if (host.requestSignal && !build.isCurrent) void build.build(host.requestSignal, true);
+    if (host.requestSignal && !build.isCurrent) this.resume(host.requestSignal);
     return true;
   }
 
