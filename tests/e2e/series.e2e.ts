@@ -4,6 +4,9 @@ import { buildFor, sampleProvider } from './sample.ts';
 
 test('episodes have names in every copy, and the next one follows over the end of a season', async () => {
   const provider = await sampleProvider();
+  // Nothing can be found out about the copy that is shown first, so another one proves better.
+  provider.answer('/series/alice/s3cret/40010.mp4', { status: 404 });
+  provider.answer('/series/alice/s3cret/50010.mp4', { delayMs: 1000 });
   const { server: url, ...xtream } = provider.account;
   const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
   const app = await openApp({
@@ -18,6 +21,10 @@ test('episodes have names in every copy, and the next one follows over the end o
   await page.locator('.title-card', { hasText: 'Harbour Street' }).first().click();
   await app.see('Play S1 · E1');
   await page.getByText('Season 2', { exact: true }).click();
+  await app.press('down', 'down', 'down', 'down');
+  await app.see('.is-active[data-version-id="3101"]');
+  await expect.poll(() => app.focused()).toContain('E4A Quiet Street');
+
   // The provider names the episodes of the second copy only.
   for (const id of ['3001', '3101', '3001']) {
     await copy(id).click();
@@ -36,5 +43,5 @@ test('episodes have names in every copy, and the next one follows over the end o
   await app.press('left', 'ok');
   await app.waitFor('the next season', () => document.querySelector('video')?.src.endsWith('/40020.mp4'));
   await app.playing('full screen');
-  expect(app.errors()).toEqual([]);
+  expect(app.errors().filter((line) => !line.includes('404'))).toEqual([]);
 });

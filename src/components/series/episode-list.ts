@@ -40,7 +40,7 @@ export class EpisodeList {
   ) {
     this.list = new LongList({
       root: () => host.container,
-      ...{ key: 'episodes', position: 'data-episode-index', inPage: true, fade: EDGE },
+      ...{ key: 'episodes', position: 'data-episode-index', inPage: true, fade: EDGE, showsItemBefore: true },
       pitch: (position) => (this.episodes[position]?.plot ? ROW_HEIGHT_WITH_PLOT : ROW_HEIGHT),
       ...{ gap: ROW_GAP, overscan: OVERSCAN, assumedSize: ASSUMED_HEIGHT },
       count: () => this.episodes.length,
