@@ -15,7 +15,6 @@ import {
 } from '../../../services/media/version-facts';
 import { usageEvents } from '../../../services/reporting/usage-events';
 import { StorageService } from '../../../services/storage/storage-service';
-import { controlButtonMarkup } from '../../toolkit/form-controls';
 import { EYE_OFF_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { CatalogHost, Overlay, VersionsPart } from '../catalog-host';
@@ -103,28 +102,27 @@ export class VersionChoice implements VersionsPart {
         ...languages,
       }),
     );
+    const isScanned = this.scan?.groupKey === group.key;
     return html`<section class="detail-versions">
-      <h2 class="detail-versions-title">${translate('catalog.versions')}${
-        this.scan?.groupKey === group.key
-          ? html` <span class="detail-versions-scanning">${translate('catalog.checkingVersions')}</span>`
-          : null
-      }</h2>
+      <header class="detail-versions-head">
+        <h2 class="detail-versions-title">${translate('catalog.versions')}</h2>
+        ${isScanned ? html`<span class="detail-versions-scanning">${translate('catalog.checkingVersions')}</span>` : null}
+        ${
+          versionTags(group.versions).length > 0
+            ? html`<button type="button" class="control-button detail-versions-hide" data-key="ver-hide"
+                data-action="hide-versions" data-focusable>${raw(EYE_OFF_ICON)}${translate('catalog.hideVersions')}</button>`
+            : null
+        }
+      </header>
       <div class="detail-versions-list">${buttons}</div>
-      <div class="detail-versions-more">${
+      ${
         isCollapsed
-          ? controlButtonMarkup(
-              html`data-key="ver-more" data-action="versions-more"`,
-              translate('catalog.moreVersions', { count: versions.length - shown.length }),
-            )
+          ? html`<button type="button" class="control-button detail-versions-more" data-key="ver-more"
+              data-action="versions-more" data-focusable>${translate('catalog.moreVersions', {
+                count: versions.length - shown.length,
+              })}</button>`
           : null
-      }${
-        versionTags(group.versions).length > 0
-          ? controlButtonMarkup(
-              html`data-key="ver-hide" data-action="hide-versions"`,
-              html`<span class="detail-versions-hide">${raw(EYE_OFF_ICON)}${translate('catalog.hideVersions')}</span>`,
-            )
-          : null
-      }</div>
+      }
     </section>`;
   }
 
