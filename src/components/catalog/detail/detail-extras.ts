@@ -321,6 +321,10 @@ export class DetailExtras implements ExtrasPart {
   private openTitle({ kind, group }: PersonTitle, focusKey: string): void {
     const { account, currentGroup, handlers, kind: own } = this.host;
     if (!account) return;
+    if (kind === own.catalogKind && group.key === currentGroup?.key) {
+      this.showTop();
+      return;
+    }
     const { found } = this;
     const onBack = this.host.wayBack();
     const reopen = (shown: TitleGroup) => {
@@ -328,5 +332,11 @@ export class DetailExtras implements ExtrasPart {
       handlers.onOpenCatalogTitle(account, own.catalogKind, shown, onBack);
     };
     handlers.onOpenCatalogTitle(account, kind, group, currentGroup ? () => reopen(currentGroup) : onBack);
+  }
+
+  /** The title whose page this is was chosen in one of its rows. */
+  private showTop(): void {
+    this.closePerson();
+    this.host.nav.focusBySelector('.detail-actions [data-focusable]');
   }
 }
