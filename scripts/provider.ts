@@ -38,7 +38,7 @@ console.log(`
 
   Any other address misbehaves too when told so: tests/provider/provider.ts says how.
 
-  It also plays the services around the application: facts and pictures of films, subtitles found online, and the
+  It also plays the services around the application: facts, pictures and trailers of films, subtitles found online, and the
   relay for a phone's page. To use them, build with
   ${Object.entries(services)
     .map(([name, value]) => `${name}=${value}`)

@@ -203,19 +203,17 @@ function drawPosterTitle(picture: Picture, title: Title, { dark, accent }: Palet
   });
   const height = lines.reduce((sum, { size }) => sum + size * 0.94, 0);
   const shade = isOnTop
-    ? picture.gradient([0, 0], [0, height + 130], `${dark}e6`, `${dark}00`)
-    : picture.gradient([0, HEIGHT - height - 170], [0, HEIGHT], `${dark}00`, `${dark}e0`, dark);
+    ? picture.gradient([0, 0], [0, height + 190], `${dark}e6`, `${dark}00`)
+    : picture.gradient([0, HEIGHT - height - 220], [0, HEIGHT], `${dark}00`, `${dark}e0`, dark);
   picture.fill(shade);
-  let y = isOnTop ? 34 : HEIGHT - height - 44;
+  // Marks of the application stand in the corners.
+  let y = isOnTop ? 76 : HEIGHT - height - 92;
   for (const [index, { path, width, size }] of lines.entries()) {
     y += size * 0.94;
     const place = `transform="translate(${((WIDTH - width) / 2).toFixed(1)} ${(y - size * 0.16).toFixed(1)})"`;
     const isCoupled = !isOnTop && lines.length > 1 && index === lines.length - 1 && title.order % 4 === 1;
     picture.shape(path, isCoupled ? accent : '#ffffff', place);
   }
-  const people = letter(title.genres.join('  ·  ').toUpperCase(), 'tall', 19, 3);
-  const foot = `transform="translate(${((WIDTH - people.width) / 2).toFixed(1)} ${HEIGHT - 22})"`;
-  if (!isOnTop) picture.shape(people.path, '#ffffff', `${foot} opacity=".7"`);
 }
 
 /** Words in lines of about equal length. */
