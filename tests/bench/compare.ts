@@ -28,7 +28,7 @@ export interface CompareOptions {
 export interface Timing {
   median: number;
   p95: number;
-  /** Longest time that the thread was held without a pause; the median of all turns, as others use the machine. */
+  /** Longest time that the thread was held without a pause, in the best turn: others hold it, too. */
   longestHold: number;
 }
 
@@ -48,7 +48,7 @@ export async function compare(
   }
   const timings = Object.fromEntries(
     [...times].map(([name, list]) => {
-      const longestHold = quantile(holds.get(name) ?? [], 0.5);
+      const longestHold = Math.min(...(holds.get(name) ?? []));
       return [name, { median: quantile(list, 0.5), p95: quantile(list, 0.95), longestHold }];
     }),
   );

@@ -1,19 +1,13 @@
 /** Gives titles what the film database knows of them, and finds out where a provider names the wrong title. */
 
 import { CONFIG } from '../../config/config';
-import { createInputYield, runGeneratorAsync } from '../timing/input-yield';
+import { createInputYield, runGeneratorAsync, visitAll } from '../timing/input-yield';
 import { sortInSteps } from '../timing/sort-in-steps';
 import type { TitleFactsProvider } from '../tmdb/title-facts';
 import type { TmdbTitleRecord } from '../tmdb/title-record';
 import type { SearchHit } from '../tmdb/tmdb-requests';
 import type { CatalogIndexEntry } from './catalog-entry';
-import {
-  groupTitles,
-  saveTmdbCorrection,
-  type TitleGroup,
-  titlesByVersionId,
-  YIELD_BATCH,
-} from './title-group';
+import { groupTitles, saveTmdbCorrection, type TitleGroup, titlesByVersionId } from './title-group';
 import { bestVersionName, cleanTitleName, compareKey, yearInName } from './title-names';
 
 /** Searches that somebody has to answer, in one call. */
@@ -29,17 +23,18 @@ export async function enrichTitles(
   groups: readonly TitleGroup[],
   facts: TitleFactsProvider | null,
 ): Promise<readonly TitleGroup[]> {
+  if (!facts) return groups;
   const ids = new Set<string>();
-  for (const { tmdbId, canonicalName } of groups) if (tmdbId && !canonicalName) ids.add(tmdbId);
-  if (!facts || ids.size === 0) return groups;
+  await visitAll(groups, ({ tmdbId, canonicalName }) => {
+    if (tmdbId && !canonicalName) ids.add(tmdbId);
+  });
+  if (ids.size === 0) return groups;
   const records = await facts.resolve([...ids]);
   const cutoff = unreleasedCutoff(new Date());
   const rejected: TitleGroup[] = [];
-  const pause = createInputYield();
-  for (const [index, group] of groups.entries()) {
-    if (index % YIELD_BATCH === 0) await pause();
+  await visitAll(groups, (group) => {
     const record = records.get(group.tmdbId);
-    if (!record) continue;
+    if (!record) return;
     if (acceptsTmdbYear(group, record)) {
       applyTitleFacts(group, record, cutoff);
     } else {
@@ -47,7 +42,7 @@ export async function enrichTitles(
       group.tmdbId = '';
       rejected.push(group);
     }
-  }
+  });
   await searchRepairTitles(rejected, facts);
   await addLocalAndOriginalTitles(groups, facts);
   return groups;
@@ -81,10 +76,8 @@ export async function addLocalAndOriginalTitles(
   const localTitles = await facts.localTitles?.(await idsByPopularity(known));
   const foreign = known.filter(({ originalLanguage }) => originalLanguage && originalLanguage !== 'en');
   const originalTitles = await facts.originalTitles(await idsByPopularity(foreign));
-  const pause = createInputYield();
   let changes = 0;
-  for (const [index, group] of known.entries()) {
-    if (index % YIELD_BATCH === 0) await pause();
+  await visitAll(known, (group) => {
     const local = localTitles?.get(group.tmdbId);
     if (local && local !== group.canonicalName && local !== group.localName) {
       group.localName = local;
@@ -96,7 +89,7 @@ export async function addLocalAndOriginalTitles(
       group.originalName = original;
       changes += 1;
     }
-  }
+  });
   return changes;
 }
 
@@ -111,15 +104,11 @@ export async function groupAndEnrichTitles(
   entries: readonly CatalogIndexEntry[],
   facts: TitleFactsProvider | null,
 ): Promise<{ groups: readonly TitleGroup[]; aliases: readonly string[] }> {
-  const pause = createInputYield();
-  const groups = await runGeneratorAsync(groupTitles(entries), pause);
+  const groups = await runGeneratorAsync(groupTitles(entries), createInputYield());
   await enrichTitles(groups, facts);
   const byVersion = titlesByVersionId(groups);
   const aliases: string[] = [];
-  for (const { id, name } of entries) {
-    if (aliases.length % YIELD_BATCH === 0) await pause();
-    aliases.push(titleAliases(byVersion.get(id), name));
-  }
+  await visitAll(entries, ({ id, name }) => aliases.push(titleAliases(byVersion.get(id), name)));
   return { groups, aliases };
 }
 
@@ -202,7 +191,9 @@ export function pickSearchHit(hits: readonly SearchHit[], title: string, year: n
 /** Each number once. */
 async function idsByPopularity(groups: readonly TitleGroup[]): Promise<string[]> {
   const titles = new Map<string, TitleGroup>();
-  for (const group of groups) if (!titles.has(group.tmdbId)) titles.set(group.tmdbId, group);
+  await visitAll(groups, (group) => {
+    if (!titles.has(group.tmdbId)) titles.set(group.tmdbId, group);
+  });
   const byPopularity = (a: TitleGroup, b: TitleGroup) => b.popularity - a.popularity;
   const sorted = await runGeneratorAsync(sortInSteps([...titles.values()], byPopularity), createInputYield());
   return sorted.map(({ tmdbId }) => tmdbId);

@@ -11,6 +11,7 @@ export type InputYield = () => Promise<void> | undefined;
 
 const SLICE_MS = 40;
 const KEY_SILENCE_MS = 400;
+const VISITS_WITHOUT_PAUSE = 2000;
 
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let listening = false;
@@ -32,6 +33,18 @@ export function createInputYield(sliceMs = SLICE_MS): InputYield {
 export function waitForInputIdle(quietMs = KEY_SILENCE_MS): Promise<void> | undefined {
   listenForKeys();
   return performance.now() - lastKeyAt >= quietMs ? undefined : pauseUntilQuiet(quietMs);
+}
+
+/** Visits every item of a long list, with a chance to pause now and then. */
+export async function visitAll<Item>(items: Iterable<Item>, visit: (item: Item) => void): Promise<void> {
+  const pause = createInputYield();
+  let left = VISITS_WITHOUT_PAUSE;
+  for (const item of items) {
+    visit(item);
+    if (--left > 0) continue;
+    left = VISITS_WITHOUT_PAUSE;
+    await pause();
+  }
 }
 
 /** Runs a generator to its end, with a chance to pause after each step. */

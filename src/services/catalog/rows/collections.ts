@@ -2,7 +2,8 @@
 
 import { CONFIG } from '../../../config/config';
 import type { WatchHistoryEntry } from '../../storage/user-data-records';
-import { type TitleGroup, titlesByVersionId } from '../title-group';
+import { runGeneratorSync } from '../../timing/input-yield';
+import { type TitleGroup, titlesByVersionId, YIELD_BATCH } from '../title-group';
 import { releaseKey } from './special-rows';
 
 export interface TitleCollection {
@@ -25,11 +26,13 @@ const pruned = new WeakMap<readonly TitleGroup[], Map<number, readonly TitleColl
 
 /** All with two titles or more, the most popular first. Made once for each list. */
 export function buildCollections(groups: readonly TitleGroup[]): readonly TitleCollection[] {
-  let collections = built.get(groups);
-  if (!collections) {
-    collections = findCollections(groups);
-    built.set(groups, collections);
-  }
+  return runGeneratorSync(collectionSteps(groups));
+}
+
+/** The same for long lists, so that keys get through. */
+export function* collectionSteps(groups: readonly TitleGroup[]): Generator<void, readonly TitleCollection[]> {
+  const collections = built.get(groups) ?? (yield* findCollections(groups));
+  built.set(groups, collections);
   return collections;
 }
 
@@ -98,14 +101,15 @@ export function withoutArticle(name: string): string {
   return name.replace(/^(?:the|a|an)\s+/i, '');
 }
 
-function findCollections(groups: readonly TitleGroup[]): TitleCollection[] {
+function* findCollections(groups: readonly TitleGroup[]): Generator<void, TitleCollection[]> {
   const found = new Map<string, { name: string; titles: TitleGroup[] }>();
   const add = (key: string, name: string, title: TitleGroup): void => {
     const collection = found.get(key);
     if (collection) collection.titles.push(title);
     else found.set(key, { name, titles: [title] });
   };
-  for (const title of groups) {
+  for (const [index, title] of groups.entries()) {
+    if (index % YIELD_BATCH === 0) yield;
     if (title.unreleased) continue;
     if (title.collection) add(`c:${title.collection}`, title.collectionName ?? '', title);
     for (const keyword of title.keywords) {
@@ -113,10 +117,13 @@ function findCollections(groups: readonly TitleGroup[]): TitleCollection[] {
       if (universe) add(`u:${keyword}`, universe, title);
     }
   }
-  return [...found]
-    .filter(([, { titles }]) => titles.length > 1)
-    .map(([key, { name, titles }]) => ({ key, name, titles: oldestFirst(titles), popularity: fame(titles) }))
-    .sort((a, b) => b.popularity - a.popularity || (a.key < b.key ? -1 : 1));
+  const collections: TitleCollection[] = [];
+  for (const [key, { name, titles }] of found) {
+    if (titles.length < 2) continue;
+    collections.push({ key, name, titles: oldestFirst(titles), popularity: fame(titles) });
+    if (collections.length % 200 === 0) yield;
+  }
+  return collections.sort((a, b) => b.popularity - a.popularity || (a.key < b.key ? -1 : 1));
 }
 
 /** "dc extended universe (dceu)" is "DC Extended Universe"; empty for keywords that name none. */

@@ -55,7 +55,7 @@ const record = (film: number): TmdbTitleRecord => ({
 
 const facts: TitleFactsProvider = {
   kind: 'movies',
-  resolve: async (ids) => new Map(ids.map((id) => [id, records.get(id)!])),
+  resolve: async () => records,
   missing: async () => 0,
   originalTitles: async () => new Map(),
 };

@@ -2,14 +2,14 @@
 
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../log/logger';
-import { createInputYield, runGeneratorAsync } from '../../timing/input-yield';
+import { createInputYield, runGeneratorAsync, visitAll } from '../../timing/input-yield';
 import { sortInSteps } from '../../timing/sort-in-steps';
 import type { TitleFactsProvider } from '../../tmdb/title-facts';
 import type { CatalogCategory, CatalogIndexEntry, CatalogKind } from '../catalog-entry';
 import { enrichTitles } from '../title-enrichment';
 import { groupTitles, type TitleGroup, YIELD_BATCH } from '../title-group';
 import type { CatalogRow, GenreCatalog } from './catalog-row';
-import { buildCollections } from './collections';
+import { collectionSteps } from './collections';
 import { GENRE_ORDER, localizedGenreName } from './genre-names';
 import { specialRows } from './special-rows';
 
@@ -36,23 +36,23 @@ export async function buildGenreCatalog(
   const enrichedAt = performance.now();
   const special = await runGeneratorAsync(specialRows(groups, kind, categories, new Date()), pause);
   const genres = await runGeneratorAsync(genreRows(groups, kind), pause);
-  const catalog: GenreCatalog = {
-    kind,
-    rows: [...special, ...genres],
-    groups,
-    resolvedCount: groups.filter((title) => title.genres.length > 0).length,
-    tmdbIds: [...new Set(groups.map(({ tmdbId }) => tmdbId).filter(Boolean))],
-  };
+  await runGeneratorAsync(collectionSteps(groups), pause); // the home asks for them while it draws
+  let resolvedCount = 0;
+  const tmdbIds = new Set<string>();
+  await visitAll(groups, (title) => {
+    if (title.genres.length > 0) resolvedCount += 1;
+    if (title.tmdbId) tmdbIds.add(title.tmdbId);
+  });
+  const rows = [...special, ...genres];
+  const catalog: GenreCatalog = { kind, rows, groups, resolvedCount, tmdbIds: [...tmdbIds] };
   catalogs.set(entries, catalog);
-  await pause();
-  buildCollections(groups); // the home asks for them while it draws
   log.info(
     'Genre catalog built',
     'event=catalog.home.build',
     ...[`kind=${kind}`, `groupMs=${Math.round(groupedAt - startedAt)}`],
     `metadataMs=${Math.round(enrichedAt - groupedAt)}`,
     `rowsMs=${Math.round(performance.now() - enrichedAt)}`,
-    ...[`groups=${groups.length}`, `rows=${catalog.rows.length}`],
+    ...[`groups=${groups.length}`, `rows=${rows.length}`],
   );
   return catalog;
 }
