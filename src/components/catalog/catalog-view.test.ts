@@ -62,6 +62,26 @@ test('leaving and entering again during the first build ends on the home, and th
   expect(asked).not.toHaveBeenCalled();
 });
 
+test('the settings, opened while the library loads, only interrupt that', async () => {
+  await setAnswer('/player_api.php', { delayMs: 300 });
+  void view.open(account('a'));
+  expect(container.textContent).toContain('Loading');
+  view.onHidden();
+  view.deactivate();
+  view.resumeSession();
+  await expect.poll(home).not.toBeNull();
+});
+
+test('a title found in another account takes nothing from the home of the first, and its tab leads home there', async () => {
+  await view.open(account('a'));
+  const title = view.home.genreCatalog!.groups[0]!;
+  await view.openGroupItem(account('b'), title, onBack);
+  expect([view.mode, view.home.genreCatalog]).toEqual(['detail', null]);
+  view.goToTop();
+  await expect.poll(() => view.mode).toBe('genres');
+  expect(view.home.groupForVersion(title.versions[0]!.id)).not.toBeNull();
+});
+
 test('who wants categories gets no home, and nothing is asked for one', async () => {
   StorageService.setCatalogHomeMode('categories');
   asked.mockClear();
