@@ -14,11 +14,10 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
-import type { CatalogHost, CatalogItem, Overlay, TitlePage } from '../catalog/catalog-host';
-import { PageStart } from '../catalog/detail/page-start';
-import { PreviewPrefetch } from '../catalog/detail/preview-prefetch';
-import { pageIdentity, playButton, TitleFrame, toggleWatchlist } from '../catalog/detail/title-frame';
-import { type SubtitledTitle, TitleSubtitles } from '../catalog/detail/title-subtitles';
+import type { TitlePage } from '../catalog/catalog-host';
+import { LoadedPage, type OpenedCopy, type ShownTitle } from '../catalog/detail/loaded-page';
+import { playButton } from '../catalog/detail/title-frame';
+import type { SubtitledTitle } from '../catalog/detail/title-subtitles';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import type { SafeMarkup } from '../toolkit/html';
 import { continueTiles, resumedFilm, watchlistTiles } from './film-lists';
@@ -26,77 +25,24 @@ import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
 
 /** The film shown, and what is known of it. */
-interface ShownFilm {
+interface ShownFilm extends ShownTitle {
   account: PlaylistSource;
   /** The copy that plays. */
   film: XtreamVodStream;
-  identity: string;
   info: XtreamVodInfo | null;
   /** Opened from the viewer's list. */
   isFromWatchlist: boolean;
-  /** Everything that the page asks for was answered. */
-  isComplete: boolean;
 }
 
-export class FilmPage implements TitlePage {
-  private shown: ShownFilm | null = null;
-  /** Ends with the page, and when playback begins. */
-  private requests = new AbortController();
-  private readonly frame: TitleFrame;
-  private readonly subtitles: TitleSubtitles;
-  private readonly previews = new PreviewPrefetch();
-  private readonly start: PageStart;
-
-  constructor(private readonly host: CatalogHost) {
-    this.frame = new TitleFrame(host);
-    this.subtitles = new TitleSubtitles(host.container, () => this.subtitledTitle(), {
-      onChange: () => this.renderDetail(),
-      onProgress: (text) => this.start.prompt.setProgress(text),
-      onReadEnd: () => this.start.subtitlesEnded(),
-    });
-    this.start = new PageStart(this.subtitles, this.previews, {
-      endReads: () => this.endReads(),
-      resumePreviews: () => this.startPreviewPrefetch(),
-    });
-  }
-
-  get prompt(): Overlay {
-    const { menu } = this.subtitles;
-    return menu.visible ? menu : this.start.prompt;
-  }
-
-  // Opening and leaving
-
-  async openDetail(item: CatalogItem, fromWatchlist = false): Promise<void> {
-    const { host } = this;
-    const { account } = host;
-    if (!account || !host.requestSignal) return;
-    const film = item as XtreamVodStream;
-    if (!host.currentGroup?.versions.some(({ id }) => id === film.streamId)) {
-      host.currentGroup = host.home.groupForVersion(film.streamId);
-    }
-    const identity = pageIdentity(host, film);
-    const last = host.mode === 'detail' && this.shown?.identity === identity ? this.shown : null;
-    this.requests.abort();
-    this.requests = new AbortController();
-    if (!last) {
-      this.start.cancel();
-      this.subtitles.forget();
-    }
-    this.shown = {
-      ...{ account, film, identity, info: last?.info ?? null, isComplete: false },
+export class FilmPage extends LoadedPage<ShownFilm> implements TitlePage {
+  protected begin({ account, item, identity, fromWatchlist }: OpenedCopy, last: ShownFilm | null): ShownFilm {
+    return {
+      ...{ account, film: item as XtreamVodStream, identity, info: last?.info ?? null, isComplete: false },
       isFromWatchlist: fromWatchlist || (last?.isFromWatchlist ?? false),
     };
-    host.home.parkHome();
-    host.mode = 'detail';
-    host.extras.beginDetailExtras(film.streamId, last !== null);
-    this.subtitles.announceOnline(last !== null);
-    this.renderDetail();
-    await this.load(this.shown, this.requests.signal);
   }
 
-  /** Everything that takes a request. What was read before is there at once, so it can be asked for again. */
-  private async load(shown: ShownFilm, signal: AbortSignal): Promise<void> {
+  protected async load(shown: ShownFilm, signal: AbortSignal): Promise<void> {
     const { host, subtitles } = this;
     const { account, film } = shown;
     try {
@@ -106,7 +52,7 @@ export class FilmPage implements TitlePage {
     }
     if (signal.aborted) return;
     this.renderDetail();
-    this.startPreviewPrefetch();
+    this.prepare();
     const searched = { kind: 'vod', title: film.name, searchMeta: this.searchMeta(shown) } as const;
     const checked = subtitles.checkOnline(searched, signal);
     void readMovieHash(versionFactsKey(account.id, 'vod', film.streamId), filmUrl(account, film), signal);
@@ -114,39 +60,11 @@ export class FilmPage implements TitlePage {
     if (currentGroup) {
       await host.versions.probeCurrentGroupVersions(currentGroup, signal, () => {
         if (signal.aborted) return;
-        this.startPreviewPrefetch();
+        this.prepare();
         subtitles.readWhenAsGood();
       });
     }
     await checked;
-    if (!signal.aborted) shown.isComplete = true;
-  }
-
-  clearDetail(): void {
-    this.endRequests();
-    this.subtitles.forget();
-    this.frame.forget();
-    this.shown = null;
-  }
-
-  endRequests(): void {
-    this.start.cancel();
-    this.endReads();
-    void this.previews.stop();
-  }
-
-  private endReads(): void {
-    this.requests.abort();
-    this.subtitles.stop();
-  }
-
-  resume(): void {
-    const { shown } = this;
-    if (!shown) return;
-    if (this.requests.signal.aborted) this.requests = new AbortController();
-    this.renderDetail();
-    if (shown.isComplete) this.startPreviewPrefetch();
-    else void this.load(shown, this.requests.signal);
   }
 
   // What is on the page
@@ -202,23 +120,11 @@ export class FilmPage implements TitlePage {
       return true;
     }
     if (!shown || host.mode !== 'detail') return false;
-    if (this.subtitles.select(element)) return true;
-    switch (action) {
-      case 'play':
-      case 'resume':
-        this.start.play(() => this.startPlayback(action === 'resume'));
-        return true;
-      case 'watchlist':
-        toggleWatchlist(host, shown.film, shown.info?.poster);
-        this.renderDetail();
-        return true;
-      case 'like':
-      case 'dislike':
-        host.extras.toggleOpinion(action === 'like' ? 1 : -1);
-        return true;
-      default:
-        return false;
+    if (action === 'play' || action === 'resume') {
+      this.start.play(() => this.startPlayback(action === 'resume'));
+      return true;
     }
+    return this.selectShared(element, shown.film, shown.info?.poster);
   }
 
   // Playing
@@ -253,7 +159,7 @@ export class FilmPage implements TitlePage {
     return listed.some(({ streamId }) => streamId === film.streamId) ? listed : [film, ...listed];
   }
 
-  private subtitledTitle(): SubtitledTitle | null {
+  protected subtitledTitle(): SubtitledTitle | null {
     const { shown } = this;
     if (!shown) return null;
     const { account, film } = shown;
@@ -269,7 +175,7 @@ export class FilmPage implements TitlePage {
     return { key, languageKey: key, originalLanguage, copies };
   }
 
-  private startPreviewPrefetch(): void {
+  protected prepare(): void {
     const { shown } = this;
     if (!shown) return;
     const { account, film } = shown;
@@ -279,9 +185,7 @@ export class FilmPage implements TitlePage {
       facts: FILMS.versionFactsForItem(copy),
     });
     const resumeSecs = this.resumePoint(shown)?.position ?? 0;
-    this.previews.start(candidate(film), this.copies(shown).map(candidate), resumeSecs, () =>
-      this.startPreviewPrefetch(),
-    );
+    this.previews.start(candidate(film), this.copies(shown).map(candidate), resumeSecs, () => this.prepare());
   }
 
   // The viewer's lists

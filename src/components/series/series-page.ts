@@ -16,11 +16,10 @@ import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles
 import type { SearchedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
-import type { CatalogHost, CatalogItem, Overlay, TitlePage, VersionExtent } from '../catalog/catalog-host';
-import { PageStart } from '../catalog/detail/page-start';
-import { PreviewPrefetch } from '../catalog/detail/preview-prefetch';
-import { pageIdentity, playButton, TitleFrame, toggleWatchlist } from '../catalog/detail/title-frame';
-import { type SubtitledTitle, TitleSubtitles } from '../catalog/detail/title-subtitles';
+import type { CatalogHost, TitlePage, VersionExtent } from '../catalog/catalog-host';
+import { LoadedPage, type OpenedCopy } from '../catalog/detail/loaded-page';
+import { playButton } from '../catalog/detail/title-frame';
+import type { SubtitledTitle } from '../catalog/detail/title-subtitles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { numberRanges } from '../toolkit/number-ranges';
@@ -36,69 +35,28 @@ const MAX_OTHER_COPIES = 60;
 
 const log = createLogger('Series');
 
-export class SeriesPage implements TitlePage {
-  private shown: OpenSeries | null = null;
-  /** Ends with the page, and when playback begins. */
-  private requests = new AbortController();
-  private readonly frame: TitleFrame;
+export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
   private readonly list: EpisodeList;
-  private readonly subtitles: TitleSubtitles;
-  private readonly previews = new PreviewPrefetch();
-  private readonly start: PageStart;
 
-  constructor(private readonly host: CatalogHost) {
-    this.frame = new TitleFrame(host);
+  constructor(host: CatalogHost) {
+    super(host);
     this.list = new EpisodeList(
       host,
       (episode) => this.episodeFacts(episode),
       (id) => this.shown?.ownEpisode(id),
     );
-    this.subtitles = new TitleSubtitles(host.container, () => this.subtitledTitle(), {
-      onChange: () => this.renderDetail(),
-      onProgress: (text) => this.start.prompt.setProgress(text),
-      onReadEnd: () => this.start.subtitlesEnded(),
-    });
-    this.start = new PageStart(this.subtitles, this.previews, {
-      endReads: () => this.endReads(),
-      resumePreviews: () => this.prepareNext(),
-    });
   }
 
-  get prompt(): Overlay {
-    const { menu } = this.subtitles;
-    return menu.visible ? menu : this.start.prompt;
-  }
+  // Opening
 
-  // Opening and leaving
-
-  async openDetail(item: CatalogItem): Promise<void> {
-    const { host } = this;
-    const { account } = host;
-    if (!account || !host.requestSignal) return;
+  protected begin({ account, item, identity }: OpenedCopy, last: OpenSeries | null): OpenSeries {
     const series = item as XtreamSeries;
-    if (!host.currentGroup?.versions.some(({ id }) => id === series.seriesId)) {
-      host.currentGroup = host.home.groupForVersion(series.seriesId);
-    }
-    const identity = pageIdentity(host, series);
-    const last = host.mode === 'detail' && this.shown?.identity === identity ? this.shown : null;
-    this.requests.abort();
-    this.requests = new AbortController();
-    if (!last) {
-      this.start.cancel();
-      this.subtitles.forget();
-      this.list.restart();
-    }
-    this.shown = last?.inCopy(series) ?? new OpenSeries(account, series, identity);
-    host.home.parkHome();
-    host.mode = 'detail';
-    host.extras.beginDetailExtras(series.seriesId, last !== null);
-    this.subtitles.announceOnline(last !== null);
-    this.renderDetail();
-    await this.load(this.shown, this.requests.signal);
+    if (last) return last.inCopy(series);
+    this.list.restart();
+    return new OpenSeries(account, series, identity);
   }
 
-  /** Everything that takes a request. What was read before is there at once, so it can be asked for again. */
-  private async load(shown: OpenSeries, signal: AbortSignal): Promise<void> {
+  protected async load(shown: OpenSeries, signal: AbortSignal): Promise<void> {
     const { host, subtitles } = this;
     const { account, copies, series } = shown;
     try {
@@ -111,11 +69,10 @@ export class SeriesPage implements TitlePage {
     shown.isAnswered = true;
     shown.chooseSeason();
     this.renderDetail();
-    this.prepareNext();
+    this.prepare();
     const checked = subtitles.checkOnline(this.searchedEpisode(shown), signal);
     if (host.currentGroup) await this.readOtherCopies(shown, host.currentGroup, signal);
     await checked;
-    if (!signal.aborted) shown.isComplete = true;
   }
 
   /** Other copies may name the episodes, have better files, or be the better choice. */
@@ -136,40 +93,13 @@ export class SeriesPage implements TitlePage {
     );
     if (signal.aborted) return;
     this.renderDetail();
-    this.prepareNext();
+    this.prepare();
     // The copy shown comes first: known like the others, it won't be left for a worse one.
     const unknown = [series.seriesId, ...others].flatMap((id) => probeItem(shown, group, id));
     if (unknown.length === 0) versions.markVersionsScanning(null, true);
     await versions.runVersionProbe(group, unknown, signal, () => {
       if (!signal.aborted) this.subtitles.readWhenAsGood();
     });
-  }
-
-  clearDetail(): void {
-    this.endRequests();
-    this.subtitles.forget();
-    this.frame.forget();
-    this.shown = null;
-  }
-
-  endRequests(): void {
-    this.start.cancel();
-    this.endReads();
-    void this.previews.stop();
-  }
-
-  private endReads(): void {
-    this.requests.abort();
-    this.subtitles.stop();
-  }
-
-  resume(): void {
-    const { shown } = this;
-    if (!shown) return;
-    if (this.requests.signal.aborted) this.requests = new AbortController();
-    this.renderDetail();
-    if (shown.isComplete) this.prepareNext();
-    else void this.load(shown, this.requests.signal);
   }
 
   // What is on the page
@@ -269,23 +199,17 @@ export class SeriesPage implements TitlePage {
 
   selectExtra(element: HTMLElement): boolean {
     const { host, shown } = this;
-    const { action, episodeId, episodeSubs, resumeEpisode, season } = element.dataset;
+    const { episodeId, episodeSubs, resumeEpisode, season } = element.dataset;
     if (resumeEpisode) {
       const point = host.account && StorageService.getResume(host.account.id, 'episode', resumeEpisode);
       if (point) void host.saved.playSavedEntry(point);
       return true;
     }
     if (!shown || host.mode !== 'detail') return false;
-    if (this.subtitles.select(element)) return true;
     if (episodeSubs) this.readSubtitlesOf(shown, episodeSubs);
     else if (season) this.selectSeason(shown, Number(season));
     else if (episodeId) this.playEpisode(shown, episodeId);
-    else if (action === 'watchlist') {
-      toggleWatchlist(host, shown.series);
-      this.renderDetail();
-    } else if (action === 'like' || action === 'dislike') {
-      host.extras.toggleOpinion(action === 'like' ? 1 : -1);
-    } else return false;
+    else return this.selectShared(element, shown.series);
     return true;
   }
 
@@ -320,7 +244,7 @@ export class SeriesPage implements TitlePage {
   // Getting the next episode ready
 
   /** Makes subtitles and pictures for the episode that will most likely play. */
-  private prepareNext(): void {
+  protected prepare(): void {
     const { host, previews, requests, shown, subtitles } = this;
     if (!shown || host.mode !== 'detail') return;
     const wanted = shown.toPrepare(host.currentGroup);
@@ -340,7 +264,7 @@ export class SeriesPage implements TitlePage {
     }
     void readMovieHash(versionFactsKey(account.id, 'episode', episode.id), own.url, requests.signal);
     const resumeSecs = shown.resumePoint(episode)?.position ?? 0;
-    const begun = previews.start(own, files, resumeSecs, () => this.prepareNext());
+    const begun = previews.start(own, files, resumeSecs, () => this.prepare());
     if (!begun) return;
     log.info(
       'Scrubbing pictures for an episode',
@@ -365,10 +289,10 @@ export class SeriesPage implements TitlePage {
     shown.picked = episode;
     shown.prepared = episode;
     void this.subtitles.readNow();
-    this.prepareNext();
+    this.prepare();
   }
 
-  private subtitledTitle(): SubtitledTitle | null {
+  protected subtitledTitle(): SubtitledTitle | null {
     const { shown } = this;
     if (!shown) return null;
     const { account, series, prepared } = shown;

@@ -1,0 +1,138 @@
+/**
+ * How the pages of films and series open, go on and end: their requests, the subtitles and pictures made meanwhile, and
+ * what Play means for all of them. What stands on a page is its own business.
+ */
+
+import type { PlaylistSource } from '../../../services/sources/playlist-source';
+import { type CatalogHost, type CatalogItem, itemId, type Overlay } from '../catalog-host';
+import { PageStart } from './page-start';
+import { PreviewPrefetch } from './preview-prefetch';
+import { pageIdentity, TitleFrame, toggleWatchlist } from './title-frame';
+import { type SubtitledTitle, TitleSubtitles } from './title-subtitles';
+
+/** The title shown; a page adds what it knows of it. */
+export interface ShownTitle {
+  /** Of the page: the title, and whose account it belongs to. */
+  readonly identity: string;
+  /** Everything that the page asks for was answered. */
+  isComplete: boolean;
+}
+
+export interface OpenedCopy {
+  account: PlaylistSource;
+  item: CatalogItem;
+  identity: string;
+  /** Opened from the viewer's list. */
+  fromWatchlist: boolean;
+}
+
+export abstract class LoadedPage<Shown extends ShownTitle> {
+  protected shown: Shown | null = null;
+  /** Ends with the page, and when playback begins. */
+  protected requests = new AbortController();
+  protected readonly frame: TitleFrame;
+  protected readonly subtitles: TitleSubtitles;
+  protected readonly previews = new PreviewPrefetch();
+  protected readonly start: PageStart;
+
+  constructor(protected readonly host: CatalogHost) {
+    this.frame = new TitleFrame(host);
+    this.subtitles = new TitleSubtitles(host.container, () => this.subtitledTitle(), {
+      onChange: () => this.renderDetail(),
+      onProgress: (text) => this.start.prompt.setProgress(text),
+      onReadEnd: () => this.start.subtitlesEnded(),
+    });
+    this.start = new PageStart(this.subtitles, this.previews, {
+      endReads: () => this.endReads(),
+      resumePreviews: () => this.prepare(),
+    });
+  }
+
+  /** @param last the same title in another copy */
+  protected abstract begin(opened: OpenedCopy, last: Shown | null): Shown;
+  /** Everything that takes a request. What was read before is there at once, so it can be asked for again. */
+  protected abstract load(shown: Shown, signal: AbortSignal): Promise<void>;
+  /** Gets ready what will most likely play. */
+  protected abstract prepare(): void;
+  protected abstract subtitledTitle(): SubtitledTitle | null;
+  abstract renderDetail(restoreFocus?: boolean): void;
+
+  get prompt(): Overlay {
+    const { menu } = this.subtitles;
+    return menu.visible ? menu : this.start.prompt;
+  }
+
+  async openDetail(item: CatalogItem, fromWatchlist = false): Promise<void> {
+    const { host } = this;
+    const { account } = host;
+    if (!account || !host.requestSignal) return;
+    const id = itemId(item);
+    if (!host.currentGroup?.versions.some((version) => version.id === id)) {
+      host.currentGroup = host.home.groupForVersion(id);
+    }
+    const identity = pageIdentity(host, item);
+    const last = host.mode === 'detail' && this.shown?.identity === identity ? this.shown : null;
+    this.requests.abort();
+    this.requests = new AbortController();
+    if (!last) {
+      this.start.cancel();
+      this.subtitles.forget();
+    }
+    this.shown = this.begin({ account, item, identity, fromWatchlist }, last);
+    host.home.parkHome();
+    host.mode = 'detail';
+    host.extras.beginDetailExtras(id, last !== null);
+    this.subtitles.announceOnline(last !== null);
+    this.renderDetail();
+    await this.complete(this.shown);
+  }
+
+  private async complete(shown: Shown): Promise<void> {
+    const { signal } = this.requests;
+    await this.load(shown, signal);
+    if (!signal.aborted) shown.isComplete = true;
+  }
+
+  clearDetail(): void {
+    this.endRequests();
+    this.subtitles.forget();
+    this.frame.forget();
+    this.shown = null;
+  }
+
+  endRequests(): void {
+    this.start.cancel();
+    this.endReads();
+    void this.previews.stop();
+  }
+
+  private endReads(): void {
+    this.requests.abort();
+    this.subtitles.stop();
+  }
+
+  resume(): void {
+    const { shown } = this;
+    if (!shown) return;
+    if (this.requests.signal.aborted) this.requests = new AbortController();
+    this.renderDetail();
+    if (shown.isComplete) this.prepare();
+    else void this.complete(shown);
+  }
+
+  /**
+   * True when the element is a button that both pages have, and was acted on.
+   * @param picture of the details, for the card on the viewer's list
+   */
+  protected selectShared(element: HTMLElement, item: CatalogItem, picture = ''): boolean {
+    const { action } = element.dataset;
+    if (this.subtitles.select(element)) return true;
+    if (action === 'watchlist') {
+      toggleWatchlist(this.host, item, picture);
+      this.renderDetail();
+    } else if (action === 'like' || action === 'dislike') {
+      this.host.extras.toggleOpinion(action === 'like' ? 1 : -1);
+    } else return false;
+    return true;
+  }
+}
