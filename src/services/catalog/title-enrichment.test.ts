@@ -124,4 +124,7 @@ test('a title goes by its name in the viewer’s language, and is found by all i
   expect(titleAliases(heat, 'EN - Heat (1995)')).toBe('Heat');
   expect(titleAliases(heat, 'Heat')).toBe('');
   expect(heat!.originalName).toBeUndefined();
+
+  await enrichTitles([amelie!, ...library({ 'Amelie 4K': '194' })], foreign); // another title has the same number
+  expect(amelie!.displayName).toBe('Die fabelhafte Welt der Amélie');
 });

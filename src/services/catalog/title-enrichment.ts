@@ -34,7 +34,7 @@ export async function enrichTitles(
   const rejected: TitleGroup[] = [];
   await visitAll(groups, (group) => {
     const record = records.get(group.tmdbId);
-    if (!record) return;
+    if (!record || group.canonicalName) return;
     if (acceptsTmdbYear(group, record)) {
       applyTitleFacts(group, record, cutoff);
     } else {
@@ -112,7 +112,7 @@ export async function groupAndEnrichTitles(
   return { groups, aliases };
 }
 
-/** The day from which on a title isn't out yet, as YYYYMMDD: many are sold some weeks before their date. */
+/** The last day, as YYYYMMDD, on which a title counts as out: many are there some weeks before their date. */
 export function unreleasedCutoff(now: Date): number {
   const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + CONFIG.TMDB.UNRELEASED_AFTER_DAYS);
   return day.getFullYear() * 10_000 + (day.getMonth() + 1) * 100 + day.getDate();

@@ -11,7 +11,7 @@ export function posterUrl(title: TitleGroup): string {
   const icon = providerPicture(title);
   const path = title.poster || tmdbImagePath(icon);
   const base = globalThis.devicePixelRatio >= 2 ? TMDB.POSTER_BASE_2X : TMDB.POSTER_BASE;
-  return path ? base + path : icon;
+  return path ? base + path : expandTmdbImage(icon);
 }
 
 /** For a whole screen; the provider's picture when the film database has none. Empty when there is none. */

@@ -85,6 +85,7 @@ export function pickCollectionRows(
   const byVersion = titlesByVersionId(groups);
   const preferred = seriesFirst(collections);
   for (const { itemId } of history) {
+    if (picked.length === TMDB.COLLECTION_ROWS) break;
     const watched = byVersion.get(itemId);
     if (watched) pick(preferred.find(({ titles }) => titles.includes(watched)));
   }
