@@ -37,6 +37,13 @@ test('films by category: the viewer looks through them, puts them in order and h
   await app.press('back');
   expect(await app.page.locator('.cb-control').count()).toBe(0);
 
+  // Back from a film its poster has the focus again.
+  await app.see('.catalog-tile');
+  await app.press('right', 'right', 'ok');
+  await app.see('.detail-scroll');
+  await app.press('back');
+  await app.see('[data-grid-index="1"] > .focused');
+
   provider.answer('*action=get_vod_streams&category_id=*', { status: 403 });
   await app.restart();
   await openMovies();
