@@ -104,7 +104,7 @@ export class TitleFrame {
     const focusedKey = isNew ? extras.takeFocusKey() : (before?.dataset.key ?? '');
 
     setTabBarBackdrop('', true);
-    const backdrop = extras.detailBackdropUrl();
+    const backdrop = extras.detailBackdropUrl() || content.poster;
     const hasPoster = !this.host.currentGroup?.backdrop; // what stands in for it is a poster
     const inside = extras.isPersonOpen ? extras.detailExtras() : this.page(content, hasPoster);
     morph(
