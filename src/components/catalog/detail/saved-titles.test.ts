@@ -37,7 +37,7 @@ const episode = (itemId: string, series: string, number: number) =>
 const queued = (itemId: string, url: string) => ({ itemId, url, kind: 'episode' }) as VodPlayback;
 
 test('a title is put on the watchlist by its best copy, and taken off by any', () => {
-  const group = { ...copies('FR - Dune', 'EN - Dune'), originalLanguage: 'en', poster: '/dune.jpg' };
+  const group = { ...copies('EN - Dune', 'FR - Dune'), originalLanguage: 'en', poster: '/dune.jpg' };
   const { saved } = standInView([group]);
   const film = { accountId: account.id, kind: 'vod', itemId: '2', name: 'EN - Dune' } as const;
   StorageService.toggleWatchlist({ ...film, poster: '', rating: '', categoryId: '', addedAt: 1 });

@@ -38,7 +38,7 @@ test.each([false, true])(
   'copies are read, then the best one shows; chosen by the viewer: %s',
   async (isChosen) => {
     const read = readSlowly();
-    const group = copies('FR - Dune', 'EN - Dune', 'DE - Dune');
+    const group = copies('One - Dune', 'Two - Dune', 'Three - Dune');
     const { host, versions, opened } = standInView([group]);
     const { container } = host;
     await versions.openGroup(group);

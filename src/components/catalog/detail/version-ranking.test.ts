@@ -66,6 +66,11 @@ test.each<[string, Parameters<typeof rank>, string[]]>([
     ],
     ['large', 'small', 'hdr', 'sdr'],
   ],
+  [
+    'by their names while nothing else is known',
+    [{ 'AR - A': {}, A: {}, 'EN - A': {}, 'DE - A': {}, 'FR - A': {} }, 'fr'],
+    ['FR - A', 'DE - A', 'EN - A', 'A', 'AR - A'],
+  ],
   ['equal ones as they are', [{ b: {}, a: {} }], ['b', 'a']],
 ])('copies are ranked: %s', (_case, given, ranked) => expect(rank(...given)).toEqual(ranked));
 

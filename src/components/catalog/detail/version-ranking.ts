@@ -3,7 +3,7 @@
 import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import { prefixLanguage } from '../../../services/catalog/title-names';
 import { audioLanguageMatch } from '../../../services/catalog/version-filters';
-import { toIso6391 } from '../../../services/languages/iso-639';
+import { canonicalLanguage, toIso6391 } from '../../../services/languages/iso-639';
 import type { VersionFactsRecord } from '../../../services/storage/user-data-records';
 
 export interface VersionInfo {
@@ -86,7 +86,16 @@ function meritsOf(version: VersionInfo, wishes: VersionWishes, mostSeasons: numb
     tier,
     facts ? (facts.hdr ? 1 : -1) : 0,
     pixelsOf(version),
+    facts ? 0 : namedLanguageMerit(prefixLanguage(entry.name), wishes),
   ];
+}
+
+/** Until a file is read its name tells best: nobody wants to begin with a copy that they don't understand. */
+function namedLanguageMerit(language: string, { originalLanguage, viewerLanguages }: VersionWishes): number {
+  if (!language) return 0;
+  const wanted = [canonicalLanguage(originalLanguage), ...viewerLanguages];
+  const place = wanted.indexOf(language);
+  return place < 0 ? -1 : wanted.length - place;
 }
 
 function pixelsOf({ facts, resolution }: VersionInfo): number {
