@@ -130,6 +130,9 @@ export class HomeBuild implements LookedUpHome {
     if (signal.aborted || this.rows !== rows) return false;
     this.handlers.onRows(isQuiet);
     this.saveSoon();
+    setTimeout(() => {
+      if (this.rows === rows && !this.lifetime.signal.aborted) void rows.prepareFourK();
+    }, FOUR_K_DELAY_MS);
     return true;
   }
 
@@ -195,9 +198,6 @@ export class HomeBuild implements LookedUpHome {
       if (!(await this.show(rows, signal, isQuiet))) return false;
       const fields = [elapsed(startedAt), `rows=${length}`];
       this.log.info('Home rendered from cache', 'home.rendered', ...fields);
-      setTimeout(() => {
-        if (this.rows === rows && !this.lifetime.signal.aborted) void rows.prepareFourK();
-      }, FOUR_K_DELAY_MS);
     }
     afterNextFrame(() => {
       if (signal.aborted) return;
