@@ -56,6 +56,12 @@ export class CardRow {
     return this.titles[this.column] ?? null;
   }
 
+  /** The titles on either side of the focused one. */
+  get neighbours(): readonly TitleGroup[] {
+    const { titles, column } = this;
+    return [titles[column + 1], titles[column - 1]].filter((title) => title !== undefined);
+  }
+
   resumeOf(title: TitleGroup): ResumePoint | undefined {
     return this.row.resumeEntries?.get(title.key)?.[0];
   }

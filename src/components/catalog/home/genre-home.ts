@@ -202,10 +202,10 @@ export class GenreHome {
   }
 
   private updateTabBar(): void {
-    if (this.isShown) {
-      const picture = this.grid.source ? '' : this.rows.picture;
-      setTabBarBackdrop(picture, picture !== '');
-    }
+    // Another section may be in front while something still arrives here.
+    if (!this.isShown || !this.element.checkVisibility()) return;
+    const picture = this.grid.source ? '' : this.rows.picture;
+    setTabBarBackdrop(picture, picture !== '');
   }
 
   private get isShown(): boolean {

@@ -13,6 +13,7 @@ export class HeroPicture {
   /** Ready for a style; empty for none. */
   address = '';
   private wanted = '';
+  private isPoster = false;
   private pacing: ReturnType<typeof setTimeout> | undefined;
   private loading = new AbortController();
 
@@ -20,9 +21,13 @@ export class HeroPicture {
     this.element.className = 'gh-pictures';
   }
 
-  /** @param isAtOnce the focus rests; else the last of several wishes counts */
-  show(url: string, isAtOnce: boolean): void {
+  /**
+   * @param isPoster only colours are taken from it: it is too small and too narrow for this place
+   * @param isAtOnce the focus rests; else the last of several wishes counts
+   */
+  show(url: string, isPoster: boolean, isAtOnce: boolean): void {
     this.wanted = styleAddress(url);
+    this.isPoster = isPoster;
     if (isAtOnce || this.wanted === this.address) {
       clearTimeout(this.pacing);
       this.pacing = undefined;
@@ -33,6 +38,11 @@ export class HeroPicture {
       this.pacing = undefined;
       this.change();
     }, PACE_MS);
+  }
+
+  /** It may be wanted next. */
+  prepare(url: string): void {
+    if (url) new Image().src = styleAddress(url);
   }
 
   private change(): void {
@@ -46,6 +56,7 @@ export class HeroPicture {
     this.loading.abort();
     this.loading = new AbortController();
     const { signal } = this.loading;
+    const { isPoster } = this;
     const waiting = setTimeout(() => this.fadeOut(), address ? PATIENCE_MS : 0);
     signal.addEventListener('abort', () => clearTimeout(waiting));
     if (!address) return;
@@ -63,7 +74,7 @@ export class HeroPicture {
     }
     const earlier = [...this.element.children];
     const layer = document.createElement('div');
-    layer.className = 'gh-picture';
+    layer.className = `gh-picture${isPoster ? ' is-poster' : ''}`;
     layer.style.backgroundImage = cssUrl(address);
     this.element.append(layer);
     await layer.animate({ opacity: [0, 1] }, FADE_MS).finished;

@@ -71,7 +71,7 @@ export class Hero {
     if (title) void this.texts.findOverview(title);
     morph(this.body, this.markup(view));
     this.markFocus(focus);
-    this.picture.show(title ? backdropUrl(title) : '', isSettled);
+    this.picture.show(title ? backdropUrl(title) : '', !title?.backdrop, isSettled);
     this.noteScrolling();
     this.scheduleFit();
   }

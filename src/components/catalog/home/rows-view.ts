@@ -5,6 +5,7 @@
 
 import { type CatalogRow, type GenreCatalog, ROWS } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { backdropUrl } from '../../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { loadPopularLogos } from '../../../services/tmdb/popular-logos';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -220,6 +221,7 @@ export class RowsView {
     const before = this.hero.shownName;
     this.drawHero(true);
     if (this.hero.shownName !== before) this.hero.fadeIn();
+    for (const title of this.row?.neighbours ?? []) this.hero.picture.prepare(backdropUrl(title));
   }
 
   private get hasColumnFocus(): boolean {
