@@ -90,6 +90,12 @@ const SERIES_CATEGORY_OF: Readonly<Record<string, string>> = {
 /** The film with the most copies. */
 const MOST_COPIED = ['EN', '4K-EN', 'DE', '4K-DE', 'FR', 'ES', 'IT', 'NL'];
 
+/** Of these the library has the first without its number, the second with it. */
+const WRONG_NUMBERS: Readonly<Record<string, string>> = {
+  'The Tulip Ledger': 'Blue Hour',
+  'The Umbrella Robbery': 'Moth Season',
+};
+
 const CATEGORY_OF_LANGUAGE: Readonly<Record<string, string>> = { DE: '521', FR: '531', ES: '541' };
 
 export const FILMS: readonly Film[] = [...firstCopies(), ...furtherCopies(), ...bestOfAll(), ...matches()];
@@ -205,9 +211,10 @@ function nameOf({ name, germanName }: Title, code: string, year: number): string
   return `${code && `${code} - `}${title} (${year})`;
 }
 
-/** As with real providers, some titles come without their number, and one with that of a much later film. */
+/** As with real providers, some titles come without their number, and two with that of a much later film. */
 function tmdbIdOf({ id, order, name }: Title): string {
-  if (name === 'The Tulip Ledger') return FILM_TITLES.find(({ name: other }) => other === 'Blue Hour')!.id;
+  const wrong = WRONG_NUMBERS[name];
+  if (wrong) return FILM_TITLES.find(({ name: other }) => other === wrong)!.id;
   return order % 25 === 19 ? '' : id;
 }
 

@@ -71,6 +71,27 @@ test('a wrong number is found out and repaired by name, and stays so after a res
   expect(database.search).toHaveBeenCalledTimes(1);
 });
 
+test('a copy that went to another title by its wrong number comes back to its own', async () => {
+  const copies = {
+    'Moth Season (2018)': '7',
+    'EN - The Umbrella (1968)': '7',
+    'DE - Der Schirm (1968)': '7',
+  };
+  const database = facts({ 7: 'Moth Season (2018)', 70: 'The Umbrella (1968)' }, [
+    { id: '70', title: 'The Umbrella', year: 1968 },
+  ]);
+  const groups = await enrichTitles(library(copies), database);
+  expect(groups).toHaveLength(1);
+  expect(await repairRejectedTitles(groups, database)).toBe(1);
+  restart();
+  const titles = await enrichTitles(library(copies), database);
+  expect(titles.map(({ displayName, versions }) => [displayName, versions.length])).toEqual([
+    ['Moth Season', 1],
+    ['The Umbrella', 2],
+  ]);
+  expect(await repairRejectedTitles(titles, database)).toBe(0);
+});
+
 test('25 titles are searched for at once, the shown ones first, and none of them again', async () => {
   const copies = Array.from({ length: 30 }, (_, index) => [`Lost ${index} (1998)`, String(100 + index)]);
   const films = Object.fromEntries(copies.map(([, id]) => [id, `Another ${id} (2020)`]));

@@ -35,7 +35,7 @@ export async function enrichTitles(
   await visitAll(groups, (group) => {
     const record = records.get(group.tmdbId);
     if (!record || group.canonicalName) return;
-    if (acceptsTmdbYear(group, record)) {
+    if (acceptsTmdbYear(group.versions, record)) {
       applyTitleFacts(group, record, cutoff);
     } else {
       group.rejectedTmdbId = group.tmdbId;
@@ -49,18 +49,21 @@ export async function enrichTitles(
 }
 
 /**
- * Looks by name for titles whose number turned out to be another title's; those in `first` before the others.
- * Answers how many were found.
+ * Looks by name for titles whose number turned out to be another title's; those in `first` before the others, and at
+ * last copies that went to a title with the same number. Answers how many were found: the next grouping has them right.
  */
 export async function repairRejectedTitles(
   groups: readonly TitleGroup[],
   facts: TitleFactsProvider,
   first: ReadonlySet<TitleGroup> = new Set(),
 ): Promise<number> {
+  if (!facts.search) return 0;
   const rejected = groups.filter(({ rejectedTmdbId, tmdbId }) => rejectedTmdbId && !tmdbId);
   const isFirst = (group: TitleGroup) => first.has(group);
+  const strangers: TitleGroup[] = [];
+  await visitAll(groups, (group) => strangers.push(...strangersIn(group)));
   return searchRepairTitles(
-    [...rejected.filter(isFirst), ...rejected.filter((group) => !isFirst(group))],
+    [...rejected.filter(isFirst), ...rejected.filter((group) => !isFirst(group)), ...strangers],
     facts,
   );
 }
@@ -125,12 +128,27 @@ function applyTitleFacts(group: TitleGroup, record: TmdbTitleRecord, cutoff: num
 }
 
 /** Copies that name a clearly earlier year than the film database are another title, unless it is called the same. */
-function acceptsTmdbYear({ versions }: TitleGroup, { title, year }: TmdbTitleRecord): boolean {
+function acceptsTmdbYear(
+  versions: TitleGroup['versions'],
+  { title, year }: Pick<TmdbTitleRecord, 'title' | 'year'>,
+): boolean {
   if (!year) return true;
   const years = versions.map(({ name }) => yearInName(name)).filter(Boolean);
   if (years.length === 0 || years.some((other) => year - other <= 1)) return true;
   const wanted = compareKey(title);
   return wanted !== '' && versions.some(({ name }) => compareKey(cleanTitleName(name)) === wanted);
+}
+
+/** Copies whose number is right for the others in their group only, as titles of their own: one for each year. */
+function strangersIn(group: TitleGroup): TitleGroup[] {
+  const { tmdbId, versions, canonicalName: title, year } = group;
+  if (!title || versions.length < 2) return [];
+  const strangers = versions.filter((version) => !acceptsTmdbYear([version], { title, year }));
+  const years = new Set(strangers.map(({ name }) => yearInName(name)));
+  return Array.from(years, (own) => ({
+    ...{ ...group, tmdbId: '', rejectedTmdbId: tmdbId },
+    versions: strangers.filter(({ name }) => yearInName(name) === own),
+  }));
 }
 
 /** Answers how many were found. A title whose copies name no year isn't searched for: too many share a name. */
@@ -162,7 +180,7 @@ async function searchRepairTitles(groups: readonly TitleGroup[], facts: TitleFac
   let repaired = 0;
   for (const [group, id] of found) {
     const record = records.get(id);
-    if (!record || !acceptsTmdbYear(group, record)) continue;
+    if (!record || !acceptsTmdbYear(group.versions, record)) continue;
     group.tmdbId = id;
     applyTitleFacts(group, record, cutoff);
     saveTmdbCorrection(group, id);
