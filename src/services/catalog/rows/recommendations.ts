@@ -108,7 +108,8 @@ export function topTitles(
   const dislikes = affinitiesTo(disliked, context);
   const scored: { title: TitleGroup; score: number }[] = [];
   for (const title of candidates) {
-    if (title.unreleased || dislikedKeys.has(title.key)) continue;
+    if (title.unreleased || title.voteCount < TMDB.RECOMMENDED_MIN_VOTES) continue; // most titles end here
+    if (dislikedKeys.has(title.key)) continue;
     let score = scoreOf(title);
     if (score > 0 && disliked.length > 0)
       score -= DISLIKE_SHARE * dislikes(title).reduce((most, one) => Math.max(most, one));
