@@ -140,6 +140,7 @@ export interface HomePart {
   readonly recommendationContext: RecommendationContext;
   handleAction(action: KeyAction): boolean;
   goToTop(): void;
+  clearFocusRing(): void;
   resumeFocusRing(): void;
 }
 

@@ -115,8 +115,9 @@ export class CatalogView implements AppView, CatalogHost {
     if (!this.home.keepOnlyFor(account.id)) this.landedFor = '';
     this.deepLinkBack = onBack;
     this.detailFromBrowse = false;
-    await this.versions.openGroup(group);
-    if (this.mode !== 'detail') onBack(); // none of its copies may be seen
+    const opening = this.versions.openGroup(group);
+    if (this.currentGroup?.key !== group.key) onBack(); // none of its copies may be seen
+    await opening;
   }
 
   deactivate(): void {
@@ -295,6 +296,7 @@ export class CatalogView implements AppView, CatalogHost {
 
   clearFocusRing(): void {
     this.nav.clearHighlight();
+    this.home.clearFocusRing();
   }
 
   dismissPrompt(): void {

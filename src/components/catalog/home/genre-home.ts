@@ -161,6 +161,12 @@ export class GenreHome {
     this.render();
   }
 
+  /** Another part of the application has the focus now. */
+  clearFocusRing(): void {
+    this.isAway = true;
+    this.drawFocus();
+  }
+
   /** The home has the focus again. */
   resumeFocusRing(): void {
     this.isAway = false;
@@ -222,8 +228,7 @@ export class GenreHome {
 
   /** Hands the focus to another part of the application. */
   private leave(next: () => void): void {
-    this.isAway = true;
-    this.drawFocus();
+    this.clearFocusRing();
     next();
   }
 

@@ -219,6 +219,10 @@ export class HomeKeeper implements HomePart {
     this.screen?.goToTop();
   }
 
+  clearFocusRing(): void {
+    this.screen?.clearFocusRing();
+  }
+
   resumeFocusRing(): void {
     this.screen?.resumeFocusRing();
   }
