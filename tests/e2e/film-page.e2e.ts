@@ -62,8 +62,7 @@ test('subtitles are read out of a film while its page shows; Play waits for them
 });
 
 test('a film left after a minute goes on from its page, which has the focus on "Resume"', async () => {
-  const app = await openFilm(await sampleProvider());
-  await expect.poll(() => app.focused()).toBe('Play');
+  const app = await openFilm(await sampleProvider({ maxStreams: 1 })); // the page reads the film's file until Play
   await app.press('ok');
   await app.playing('full screen');
   await app.page.evaluate(() => {

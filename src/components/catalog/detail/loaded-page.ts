@@ -116,8 +116,12 @@ export abstract class LoadedPage<Shown extends ShownTitle> {
     if (!shown) return;
     if (this.requests.signal.aborted) this.requests = new AbortController();
     this.renderDetail();
-    if (shown.isComplete) this.prepare();
-    else void this.complete(shown);
+    if (!shown.isComplete) {
+      void this.complete(shown);
+      return;
+    }
+    this.prepare();
+    this.subtitles.readWhenAsGood();
   }
 
   /**

@@ -81,7 +81,10 @@ test.each([
   await vi.waitFor(() => expect(reads).toHaveLength(chosen ? 1 : 0));
   if (!chosen) return;
   expect(reads[0]!.copies[0]!.label).toBe(String(files.findIndex((languages) => languages.includes(chosen))));
-  reads[0]!.end(chosen);
+  subtitles.stop(); // the viewer looks at the guide for a moment
+  subtitles.readWhenAsGood();
+  await vi.waitFor(() => expect(reads).toHaveLength(2));
+  reads[1]!.end(chosen);
   await vi.waitFor(() => expect(subtitles.isReading).toBe(false));
   subtitles.readWhenAsGood();
   expect(subtitles.isReading).toBe(false);

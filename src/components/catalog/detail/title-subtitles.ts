@@ -112,9 +112,12 @@ export class TitleSubtitles {
     this.wasTried = false;
   }
 
-  /** Ends a read. */
+  /** Ends a read. It may begin anew when the page is back. */
   stop(): void {
-    if (this.reading) this.fileText = '';
+    if (this.reading) {
+      this.fileText = '';
+      this.wasTried = false;
+    }
     this.reading?.abort();
     this.reading = null;
     this.progress = null;
