@@ -4,13 +4,7 @@
  */
 
 import { CONFIG } from '../config/config';
-import {
-  type CatalogIndexEntry,
-  type CatalogKind,
-  type IndexCategory,
-  leadingNumber,
-  titleKey,
-} from '../services/catalog/catalog-entry';
+import type { CatalogIndexEntry, CatalogKind, IndexCategory } from '../services/catalog/catalog-entry';
 import { matchCategoryRule } from '../services/catalog/category-rules';
 import { isRecord, plainText } from '../services/json-values';
 import { createLogger } from '../services/log/logger';
@@ -18,6 +12,7 @@ import { FetchTextError, fetchText } from '../services/net/fetch-text';
 import { HostGate, ProviderRefusedError } from '../services/net/host-gate';
 import { ArrayCutOffError, fetchJsonArrayStream } from '../services/net/json-array-stream';
 import { type XtreamCredentials, xtreamApiUrl } from '../services/streams/xtream-urls';
+import { type ProviderRow, rowCategoryIds, rowsOf, toCatalogIndexEntry } from './catalog-rows';
 
 export interface CatalogIndexRequest extends XtreamCredentials {
   kind: CatalogKind;
@@ -76,7 +71,6 @@ export interface CatalogIndexResult {
   };
 }
 
-type ProviderRow = Readonly<Record<string, unknown>>;
 type AllowedCategory = Pick<IndexCategory, 'id' | 'name' | 'ruleId'>;
 
 const { XTREAM } = CONFIG;
@@ -405,47 +399,4 @@ async function fetchGatedJson(
 
 function hostOf(url: string): string {
   return URL.parse(url)?.host ?? url;
-}
-
-// The provider's rows
-
-function rowsOf(answer: unknown): ProviderRow[] {
-  return Array.isArray(answer) ? answer.filter(isRecord) : [];
-}
-
-/** Null for a row that names no film or series. */
-export function toCatalogIndexEntry(
-  row: ProviderRow,
-  kind: CatalogKind,
-  categoryId: string,
-): CatalogIndexEntry | null {
-  const isFilm = kind === 'movies';
-  const id = plainText(isFilm ? row.stream_id : row.series_id);
-  if (!id) return null;
-  const name = plainText(row.name);
-  const tmdbId = leadingNumber(plainText(row.tmdb ?? row.tmdb_id));
-  return {
-    id,
-    name,
-    categoryId,
-    tmdbId,
-    dedupKey: titleKey(tmdbId, name, id),
-    icon: plainText(isFilm ? row.stream_icon : row.cover),
-    ext: isFilm ? plainText(row.container_extension) : '',
-    addedAt: parseAddedTime(isFilm ? row.added : row.last_modified),
-  };
-}
-
-/** A row may stand in several categories. */
-function rowCategoryIds({ category_id, category_ids }: ProviderRow): Set<string> {
-  const ids = new Set(Array.isArray(category_ids) ? category_ids.map(plainText) : []);
-  const id = plainText(category_id);
-  return id ? ids.add(id) : ids;
-}
-
-/** Seconds since 1970, or 0. */
-export function parseAddedTime(value: unknown): number {
-  const digits = plainText(value).trim();
-  const seconds = /^\d+$/.test(digits) ? Number(digits) : 0;
-  return Number.isSafeInteger(seconds) ? seconds : 0;
 }

@@ -1,4 +1,4 @@
-/** One copy of a film or series in a provider's catalogue, and the key under which its copies come together. */
+/** What an index of films or series consists of, and the key under which the copies of a title come together. */
 
 export type CatalogKind = 'movies' | 'series';
 
@@ -17,6 +17,7 @@ export interface IndexCategory extends CatalogCategory {
   carried?: true;
 }
 
+/** One copy, in one category. */
 export interface CatalogIndexEntry {
   id: string;
   /** As the provider writes it, with its codes for language and quality. */
@@ -31,6 +32,16 @@ export interface CatalogIndexEntry {
   ext: string;
   /** Seconds since 1970, or 0. */
   addedAt: number;
+}
+
+/** All copies that an account has of films or of series. */
+export interface CatalogIndexRecord {
+  kind: CatalogKind;
+  entries: readonly CatalogIndexEntry[];
+  /** In the provider's order. */
+  categories: readonly IndexCategory[];
+  syncedAt: number;
+  rulesVersion: number;
 }
 
 /** "EN - ", "4K-DE - ". In capitals and set apart, or "Spider-Man" and "Ant-Man" would both be called "man". */

@@ -10,12 +10,12 @@ import {
   clearCatalogIndexCaches,
   getCatalogIndex,
   onCatalogIndexBuilt,
-  readCatalogIndex,
   rebuildCatalogIndex,
   refreshCatalogIndexInBackground,
   warmCatalogIndex,
 } from './catalog-index';
 import { setCategoryHidden } from './category-prefs';
+import { readCatalogIndex } from './stored-index';
 
 const ACCOUNT: PlaylistSource = {
   ...{ id: 'a', url: provider, source: 'xtream', xtream: { username: 'alice', password: 's3cret' } },

@@ -5,16 +5,19 @@
 
 import { CONFIG } from '../../config/config';
 import type { CatalogIndexRequest, CatalogIndexResult } from '../../worker/catalog-index';
-import { readCatalogCache } from '../cache/category-caches';
-import { isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { createInterner } from '../stations/station-versions';
 import { sourceCredentials } from '../streams/xtream-urls';
 import { ageOf } from '../timing/age';
 import { runWorkerTask } from '../worker/app-worker';
-import type { CatalogCategory, CatalogIndexEntry, CatalogKind, IndexCategory } from './catalog-entry';
-import { isPartsHead, readParts, rewriteParts, writeParts } from './catalog-parts';
+import type {
+  CatalogCategory,
+  CatalogIndexEntry,
+  CatalogIndexRecord,
+  CatalogKind,
+  IndexCategory,
+} from './catalog-entry';
 import { categoryPrefs, forcedCategoryIds, hiddenCategoryIds, hiddenOverrideIds } from './category-prefs';
 import {
   categoriesToCarry,
@@ -25,7 +28,6 @@ import {
   mergeIndexCategories,
   missingCategories,
 } from './index-freshness';
-import { indexRowDecoder, packIndexEntry } from './packed-index';
 import {
   isStrictProvider,
   providerRefusedRecently,
@@ -33,19 +35,10 @@ import {
   wholeListingFailed,
   wholeListingInterrupted,
 } from './provider-memory';
+import { catalogIndexKey, readCatalogIndex, readIndexHead, storeCatalogIndex } from './stored-index';
 import { forgetLockedIndexes } from './visible-index';
 
-export type { CatalogCategory, CatalogKind, IndexCategory };
-
-/** All copies that an account has of films or of series. */
-export interface CatalogIndexRecord {
-  kind: CatalogKind;
-  entries: readonly CatalogIndexEntry[];
-  /** In the provider's order. */
-  categories: readonly IndexCategory[];
-  syncedAt: number;
-  rulesVersion: number;
-}
+export type { CatalogCategory, CatalogIndexRecord, CatalogKind, IndexCategory };
 
 export interface IndexProgress {
   categoriesDone: number;
@@ -74,11 +67,8 @@ export class CatalogIndexCancelled extends Error {
 
 type BuildOptions = Pick<IndexOptions, 'force' | 'onProgress'>;
 type BuildListener = (accountId: string, kind: CatalogKind) => void;
-type IndexHead = Omit<CatalogIndexRecord, 'entries'>;
 
 const REQUEST_TIMEOUT_MS = 30_000;
-const PART_ROWS = 10_000;
-const REWRITE_DELAY_MS = 10_000;
 
 const { XTREAM } = CONFIG;
 const log = createLogger('CatalogIndex');
@@ -174,7 +164,7 @@ export async function warmCatalogIndex(source: PlaylistSource, kind: CatalogKind
   const key = catalogIndexKey(source.id, kind);
   const isInUse = (): boolean => memo.has(key) || inFlight.has(key);
   if (isInUse()) return;
-  const stored = await readStoredHead(source, kind);
+  const stored = await readIndexHead(source.id, kind);
   if (stored.head && isCurrentIndexRules(stored.head) && isIndexFresh(stored.head)) return;
   if (isInUse() || (stored.exists && providerRefusedRecently(source)) || wasTriedRecently(key)) return;
   try {
@@ -218,7 +208,7 @@ export async function catalogIndexRefreshNeed(
   kind: CatalogKind,
   now = Date.now(),
 ): Promise<IndexRefreshNeed> {
-  const { head } = await readStoredHead(source, kind);
+  const { head } = await readIndexHead(source.id, kind);
   if (!head?.categories.length || !isCurrentIndexRules(head) || missingCategories(head).length) {
     return 'missing';
   }
@@ -291,7 +281,7 @@ async function buildCatalogIndex(
       `missing=${missingCategories(record).length}`,
     );
   }
-  await writeParts(key, headOf(record), record.entries, PART_ROWS, packIndexEntry);
+  await storeCatalogIndex(source.id, record);
   memo.set(key, record);
   for (const listener of listeners) listener(source.id, kind);
   return record;
@@ -343,70 +333,4 @@ async function readFromProvider(
     }
   });
   return { ...result, entries };
-}
-
-// Storage
-
-/** The stored one, however old; null when there is none. */
-export async function readCatalogIndex(
-  accountId: string,
-  kind: CatalogKind,
-): Promise<CatalogIndexRecord | null> {
-  const key = catalogIndexKey(accountId, kind);
-  const stored = await readCatalogCache(key);
-  if (!isRecord(stored?.data)) return null;
-  if (!isPartsHead(stored.data)) return readWholeRecord(accountId, kind, stored.data, stored.timestamp);
-  const decode = indexRowDecoder();
-  const list = await readParts<Partial<IndexHead>, CatalogIndexEntry>(key, stored.data, (rows) =>
-    rows.map(decode),
-  );
-  return list && { ...toHead(kind, list.head, stored.timestamp), entries: list.rows };
-}
-
-/** Earlier versions stored an index in one piece. It is cut into parts once the screen is there. */
-function readWholeRecord(
-  accountId: string,
-  kind: CatalogKind,
-  stored: Record<string, unknown>,
-  timestamp: number,
-): CatalogIndexRecord | null {
-  if (!Array.isArray(stored.entries)) return null;
-  const entries: CatalogIndexEntry[] = stored.packed ? stored.entries.map(indexRowDecoder()) : stored.entries;
-  const record = { ...toHead(kind, stored, timestamp), entries };
-  setTimeout(() => void storeInParts(accountId, record), REWRITE_DELAY_MS);
-  return record;
-}
-
-async function storeInParts(accountId: string, record: CatalogIndexRecord): Promise<void> {
-  const key = catalogIndexKey(accountId, record.kind);
-  try {
-    const current = await readCatalogCache(key);
-    if (!current || isPartsHead(current.data) || inFlight.has(key)) return; // built anew meanwhile
-    await rewriteParts(key, headOf(record), record.entries, PART_ROWS, packIndexEntry);
-  } catch (error) {
-    log.warn('Index rewrite in parts failed', error);
-  }
-}
-
-/** Without its entries, which may be many. */
-async function readStoredHead(
-  { id }: PlaylistSource,
-  kind: CatalogKind,
-): Promise<{ exists: boolean; head: IndexHead | null }> {
-  const stored = await readCatalogCache(catalogIndexKey(id, kind));
-  const head = stored && isPartsHead(stored.data) ? toHead(kind, stored.data.head, stored.timestamp) : null;
-  return { exists: stored !== null, head };
-}
-
-function headOf({ entries: _entries, ...head }: CatalogIndexRecord): IndexHead & { packed: 1 } {
-  return { ...head, packed: 1 };
-}
-
-function toHead(kind: CatalogKind, stored: unknown, timestamp: number): IndexHead {
-  const { categories = [], syncedAt, rulesVersion = 0 } = stored as Partial<IndexHead>;
-  return { kind, categories, syncedAt: syncedAt || timestamp, rulesVersion };
-}
-
-function catalogIndexKey(accountId: string, kind: CatalogKind): string {
-  return `${accountId}|catalog_index|${kind}`;
 }

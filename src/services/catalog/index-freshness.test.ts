@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CatalogIndexEntry, IndexCategory } from './catalog-entry';
-import type { CatalogIndexRecord } from './catalog-index';
+import type { CatalogIndexEntry, CatalogIndexRecord, IndexCategory } from './catalog-entry';
 import { categoriesToCarry, isIndexFresh, mergeIndexCategories } from './index-freshness';
 
 const HOUR = 3_600_000;

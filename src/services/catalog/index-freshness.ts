@@ -2,8 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import { ageOf } from '../timing/age';
-import type { CatalogIndexEntry, IndexCategory } from './catalog-entry';
-import type { CatalogIndexRecord } from './catalog-index';
+import type { CatalogIndexEntry, CatalogIndexRecord, IndexCategory } from './catalog-entry';
 
 /** Of the rules by which categories are chosen. An index of other rules is built anew before it is used. */
 export const INDEX_RULES_VERSION = 6;

@@ -2,8 +2,8 @@
 
 import type { PlaylistSource } from '../sources/playlist-source';
 import type { CatalogKind } from './catalog-entry';
-import { readCatalogIndex } from './catalog-index';
 import { categoryPrefs, lockedCategoryIds } from './category-prefs';
+import { readCatalogIndex } from './stored-index';
 import { visibleIndexCategories } from './visible-index';
 
 export interface IndexSearchMatch {

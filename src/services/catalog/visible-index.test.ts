@@ -1,8 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { parentalLock } from '../parental/parental-lock';
 import { StorageService } from '../storage/storage-service';
-import type { CatalogIndexEntry } from './catalog-entry';
-import type { CatalogIndexRecord } from './catalog-index';
+import type { CatalogIndexEntry, CatalogIndexRecord } from './catalog-entry';
 import {
   categoryPrefs,
   moveCategory,

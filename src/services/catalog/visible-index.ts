@@ -6,8 +6,7 @@
 import { type ParentalState, parentalLock } from '../parental/parental-lock';
 import { StorageService } from '../storage/storage-service';
 import type { XtreamSeries, XtreamVodStream } from '../xtream/xtream-records';
-import type { CatalogIndexEntry, CatalogKind, IndexCategory } from './catalog-entry';
-import type { CatalogIndexRecord } from './catalog-index';
+import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind, IndexCategory } from './catalog-entry';
 import {
   categoryPrefs,
   hiddenOverrideIds,
