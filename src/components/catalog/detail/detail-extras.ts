@@ -5,41 +5,21 @@
 
 import { CONFIG } from '../../../config/config';
 import { currentLocale, translate } from '../../../i18n/translate';
-import { collectionsContaining, type TitleCollection } from '../../../services/catalog/rows/collections';
-import { fetchTitleRecommendations, similarTitles } from '../../../services/catalog/rows/recommendations';
-import { enrichTitles } from '../../../services/catalog/title-enrichment';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { cleanTitleName } from '../../../services/catalog/title-names';
 import { backdropUrl } from '../../../services/catalog/title-pictures';
 import { localizedLanguageName } from '../../../services/languages/language-names';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { PersonTitle } from '../../../services/tmdb/person-details';
-import { popularLogoPath } from '../../../services/tmdb/popular-logos';
-import {
-  fetchTitleDetails,
-  logoImageUrl,
-  NO_DETAILS,
-  type TitleDetails,
-} from '../../../services/tmdb/title-details';
-import { tmdbResolver } from '../../../services/tmdb/title-facts';
 import { thumbIcon } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { showToast } from '../../toolkit/toast';
 import type { CatalogHost, ExtrasPart } from '../catalog-host';
-import { afterNextFrame } from '../home/home-build';
 import { oneDecimal, ratingValue } from '../rating-badge';
 import { FoldedText } from './folded-text';
 import { PersonPanel } from './person-panel';
+import { type Found, TitleFinder } from './title-finder';
 import { castRow, detailSection, detailTitleRow } from './title-rows';
-
-/** What is known of a title beyond its record. */
-interface Found {
-  details: TitleDetails;
-  /** A picture that is there; until then the title's name stands in its place. */
-  logo: string;
-  related: readonly TitleGroup[];
-  collections: readonly TitleCollection[];
-}
 
 interface LeftPage {
   titleKey: string;
@@ -48,15 +28,12 @@ interface LeftPage {
   focusKey: string;
 }
 
-const NOTHING_FOUND: Found = { details: NO_DETAILS, logo: '', related: [], collections: [] };
-
 export class DetailExtras implements ExtrasPart {
   private versionId = '';
-  private requests = new AbortController();
-  private found = NOTHING_FOUND;
   /** The page to which Back leads from a title that was opened here. */
   private left: LeftPage | null = null;
   private focusKey = '';
+  private readonly finder: TitleFinder;
   private readonly plot = new FoldedText('detail-plot');
   private readonly person: PersonPanel;
   /** How far the page was scrolled when the person's panel took its place. */
@@ -65,6 +42,7 @@ export class DetailExtras implements ExtrasPart {
   private nextScroll: number | null = null;
 
   constructor(private readonly host: CatalogHost) {
+    this.finder = new TitleFinder(host);
     this.person = new PersonPanel(host, () => this.versionId);
   }
 
@@ -76,11 +54,10 @@ export class DetailExtras implements ExtrasPart {
     this.left = null;
     if (isSameTitle) return;
     const isBack = left !== null && left.titleKey === host.currentGroup?.key;
-    this.found = isBack ? left.found : NOTHING_FOUND;
     this.focusKey = isBack ? left.focusKey : '';
     this.plot.forget();
     this.person.close();
-    this.load();
+    this.finder.begin(isBack ? left.found : undefined);
   }
 
   takeFocusKey(): string {
@@ -90,70 +67,11 @@ export class DetailExtras implements ExtrasPart {
   }
 
   endRequests(): void {
-    this.requests.abort();
+    this.finder.end();
   }
 
-  /** Asks for what is still missing; also after the requests were ended before it came. */
-  private load(): void {
-    this.requests.abort();
-    this.requests = new AbortController();
-    const { signal } = this.requests;
-    const group = this.host.currentGroup;
-    this.person.load(signal);
-    if (!group) return;
-    void this.findRelated(group, signal);
-    void this.loadDetails(group, signal);
-  }
-
-  private async loadDetails(group: TitleGroup, signal: AbortSignal): Promise<void> {
-    const kind = this.host.kind.catalogKind;
-    if (group.tmdbId && !group.canonicalName) {
-      // It didn't come from the home, which knows its titles.
-      await enrichTitles([group], tmdbResolver(kind)).catch(() => {});
-      this.add({}, signal);
-    }
-    const knownLogo = this.showLogo(popularLogoPath(kind, group.tmdbId), signal);
-    if (this.found.details === NO_DETAILS) {
-      const details = await fetchTitleDetails(kind, group.tmdbId, signal).catch(() => NO_DETAILS);
-      if (signal.aborted || details === NO_DETAILS) return;
-      this.add({ details }, signal);
-    }
-    await knownLogo;
-    await this.showLogo(this.found.details.logo, signal);
-  }
-
-  private async showLogo(path: string, signal: AbortSignal): Promise<void> {
-    if (!path || this.found.logo) return;
-    const picture = new Image();
-    picture.src = logoImageUrl(path);
-    const isThere = await picture.decode().then(
-      () => true,
-      () => false,
-    );
-    if (isThere) this.add({ logo: picture.src }, signal);
-  }
-
-  private async findRelated(group: TitleGroup, signal: AbortSignal): Promise<void> {
-    const { home, kind } = this.host;
-    const { titleRecommendations: recommendations } = home;
-    if (this.found.related.length > 0 && recommendations.has(group.tmdbId)) return;
-    await new Promise<void>(afterNextFrame); // the page comes first: all titles are gone through
-    const groups = home.genreCatalog?.groups;
-    if (signal.aborted || !groups) return;
-    const related = similarTitles(group, groups, home.recommendationContext);
-    this.add({ related, collections: collectionsContaining(group, groups) }, signal);
-
-    if (recommendations.has(group.tmdbId)) return;
-    const ids = await fetchTitleRecommendations(kind.catalogKind, group.tmdbId, signal);
-    if (signal.aborted || ids.length === 0) return;
-    recommendations.set(group.tmdbId, ids);
-    this.add({ related: similarTitles(group, groups, home.recommendationContext, related) }, signal);
-  }
-
-  private add(found: Partial<Found>, signal: AbortSignal): void {
-    if (signal.aborted) return;
-    this.found = { ...this.found, ...found };
-    if (this.host.mode === 'detail') this.host.page.renderDetail();
+  private get found(): Found {
+    return this.finder.found;
   }
 
   // Names and texts
@@ -266,7 +184,9 @@ export class DetailExtras implements ExtrasPart {
     (this.isPersonOpen ? this.person.biography : this.plot).fit(container);
     if (this.nextScroll !== null) this.scroller?.scrollTo({ top: this.nextScroll, behavior: 'instant' });
     this.nextScroll = null;
-    if (this.requests.signal.aborted && requestSignal) this.load();
+    if (!this.finder.signal.aborted || !requestSignal) return;
+    this.finder.search();
+    this.person.load(this.finder.signal);
   }
 
   private get scroller(): Element | null {
@@ -313,7 +233,7 @@ export class DetailExtras implements ExtrasPart {
     if (!person) return;
     this.scrollBehindPerson = this.scroller?.scrollTop ?? 0;
     this.nextScroll = 0;
-    this.person.open(person, this.requests.signal);
+    this.person.open(person, this.finder.signal);
     this.host.page.renderDetail();
   }
 
