@@ -1,6 +1,6 @@
 /** Brings the copies that a provider has of one film or series together as one title. */
 
-import { runGeneratorSync } from '../timing/input-yield';
+import { runGeneratorSync, YIELD_BATCH } from '../timing/input-yield';
 import type { CatalogIndexEntry } from './catalog-entry';
 import { bestVersionName, cleanTitleName, compareKey } from './title-names';
 
@@ -46,9 +46,6 @@ export interface TmdbCorrectionsStore {
   load(): TmdbCorrections;
   save(corrections: TmdbCorrections): void;
 }
-
-/** Loops over titles or copies look after so many whether a key was pressed. */
-export const YIELD_BATCH = 2000;
 
 const NONE: readonly never[] = [];
 

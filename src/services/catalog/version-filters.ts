@@ -2,7 +2,7 @@
 
 import { canonicalLanguage, toIso6391 } from '../languages/iso-639';
 import type { VersionFactsRecord } from '../storage/user-data-records';
-import { runGeneratorSync } from '../timing/input-yield';
+import { runGeneratorSync, YIELD_BATCH } from '../timing/input-yield';
 import { resolutionTier } from '../tracks/stream-labels';
 import type { CatalogIndexEntry } from './catalog-entry';
 import type { CatalogCategory } from './catalog-index';
@@ -21,7 +21,6 @@ export type OriginalAudio = 'match' | 'none' | 'unknown';
 
 /** A row with fewer titles than this is not worth its place; ranks and what goes on are. */
 const MIN_RAIL_TITLES = 6;
-const YIELD_BATCH = 2000;
 
 const UHD_NAME = /(?<![a-z0-9])(?:4k|uhd|2160p|3840p)(?![a-z0-9])/i;
 /** Superscripts and letters like them: some providers write "ᵁᴴᴰ". */

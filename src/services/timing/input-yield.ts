@@ -9,9 +9,11 @@
  */
 export type InputYield = () => Promise<void> | undefined;
 
+/** Loops over titles, copies and the like ask after so many of them whether to pause. */
+export const YIELD_BATCH = 2000;
+
 const SLICE_MS = 40;
 const KEY_SILENCE_MS = 400;
-const VISITS_WITHOUT_PAUSE = 2000;
 
 let lastKeyAt = Number.NEGATIVE_INFINITY;
 let listening = false;
@@ -38,12 +40,10 @@ export function waitForInputIdle(quietMs = KEY_SILENCE_MS): Promise<void> | unde
 /** Visits every item of a long list, with a chance to pause now and then. */
 export async function visitAll<Item>(items: Iterable<Item>, visit: (item: Item) => void): Promise<void> {
   const pause = createInputYield();
-  let left = VISITS_WITHOUT_PAUSE;
+  let visited = 0;
   for (const item of items) {
     visit(item);
-    if (--left > 0) continue;
-    left = VISITS_WITHOUT_PAUSE;
-    await pause();
+    if (++visited % YIELD_BATCH === 0) await pause();
   }
 }
 

@@ -1,6 +1,6 @@
 /** Sorts long lists and lets keys through meanwhile; at once, 200,000 titles would hold the page too long. */
 
-const STEP = 2000;
+import { YIELD_BATCH } from './input-yield';
 
 /** A new list; equal items stay in their order. */
 export function* sortInSteps<Item>(
@@ -8,8 +8,8 @@ export function* sortInSteps<Item>(
   compare: (a: Item, b: Item) => number,
 ): Generator<void, Item[]> {
   let runs: Item[][] = [];
-  for (let at = 0; at < items.length; at += STEP) {
-    runs.push(items.slice(at, at + STEP).sort(compare));
+  for (let at = 0; at < items.length; at += YIELD_BATCH) {
+    runs.push(items.slice(at, at + YIELD_BATCH).sort(compare));
     yield;
   }
   while (runs.length > 1) {
@@ -32,10 +32,10 @@ function* merge<Item>(
   for (const item of first) {
     while (at < second.length && compare(second[at]!, item) < 0) {
       merged.push(second[at++]!);
-      if (merged.length % STEP === 0) yield;
+      if (merged.length % YIELD_BATCH === 0) yield;
     }
     merged.push(item);
-    if (merged.length % STEP === 0) yield;
+    if (merged.length % YIELD_BATCH === 0) yield;
   }
   return merged.concat(second.slice(at));
 }

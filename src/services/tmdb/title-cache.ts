@@ -7,7 +7,7 @@ import type { CatalogKind } from '../catalog/catalog-index';
 import { isPartsHead, readParts, rewriteParts, writeParts } from '../catalog/catalog-parts';
 import { asRecord, isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
-import { createInputYield } from '../timing/input-yield';
+import { visitAll } from '../timing/input-yield';
 import { forgetLocalTitles } from './local-titles';
 import {
   areOverviewsMoved,
@@ -22,7 +22,6 @@ import { readTitleRecord, type TitleCacheEntry, type TmdbTitleRecord } from './t
 export type TitleCache = Map<string, TitleCacheEntry>;
 
 const PART_SIZE = 8000;
-const YIELD_BATCH = 2000;
 const REWRITE_DELAY_MS = 10_000;
 const MOVE_DELAY_MS = 20_000;
 
@@ -88,11 +87,9 @@ async function readTitles(kind: CatalogKind): Promise<TitleCache> {
   } else if (isRecord(stored)) {
     // As earlier versions wrote it, in one piece.
     const isPacked = stored.packed === 1;
-    const pause = createInputYield();
-    for (const [id, row] of Object.entries(isPacked ? asRecord(stored.rows) : stored)) {
-      cache.set(id, unpack(row));
-      if (cache.size % YIELD_BATCH === 0) await pause();
-    }
+    await visitAll(Object.entries(isPacked ? asRecord(stored.rows) : stored), ([id, row]) =>
+      cache.set(id, unpack(row)),
+    );
     if (isPacked) {
       setTimeout(() => {
         if (loaded.get(kind) === cache) void saveTitleCache(kind, rewriteParts);
@@ -142,12 +139,8 @@ async function moveOverviews(kind: CatalogKind, cache: TitleCache): Promise<void
 }
 
 async function packAll(cache: TitleCache): Promise<[string, unknown][]> {
-  const pause = createInputYield();
   const rows: [string, unknown][] = [];
-  for (const [id, entry] of cache) {
-    rows.push([id, packTitle(entry)]);
-    if (rows.length % YIELD_BATCH === 0) await pause();
-  }
+  await visitAll(cache, ([id, entry]) => rows.push([id, packTitle(entry)]));
   return rows;
 }
 

@@ -10,7 +10,7 @@ import { asRecord, entriesOf, isText } from '../json-values';
 import { createLogger } from '../log/logger';
 import { FetchTextError } from '../net/fetch-text';
 import { StorageService } from '../storage/storage-service';
-import { createInputYield } from '../timing/input-yield';
+import { visitAll } from '../timing/input-yield';
 import { askInBatches, runConcurrently } from './batches';
 import { resolveLocalTitles, tmdbLanguage } from './local-titles';
 import { areOverviewsMoved, cutOverview, storeOverviews } from './overviews';
@@ -37,7 +37,6 @@ export interface TitleFactsProvider {
   search?(title: string, year: number): Promise<{ hits: SearchHit[]; cached: boolean }>;
 }
 
-const YIELD_BATCH = 2000;
 const CORRECTIONS = 'tmdb_id_corrections';
 const SEARCHES = 'tmdb_title_search';
 const MAX_SEARCHES = 400;
@@ -113,15 +112,13 @@ async function readKnown(kind: CatalogKind, ids: readonly string[]): Promise<Kno
   const cache = await loadTitleCache(kind);
   const records = new Map<string, TmdbTitleRecord>();
   const needed: string[] = [];
-  const pause = createInputYield();
-  for (const [index, id] of ids.entries()) {
-    if (index % YIELD_BATCH === YIELD_BATCH - 1) await pause();
+  await visitAll(ids, (id) => {
     const entry = cache.get(id);
     const { record, complete } =
       entry === undefined ? { record: null, complete: false } : normalizeTitleRecord(entry, kind);
     if (record) records.set(id, record);
     if (!complete) needed.push(id);
-  }
+  });
   return { cache, records, needed };
 }
 

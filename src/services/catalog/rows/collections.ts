@@ -2,8 +2,8 @@
 
 import { CONFIG } from '../../../config/config';
 import type { WatchHistoryEntry } from '../../storage/user-data-records';
-import { runGeneratorSync } from '../../timing/input-yield';
-import { type TitleGroup, titlesByVersionId, YIELD_BATCH } from '../title-group';
+import { runGeneratorSync, YIELD_BATCH } from '../../timing/input-yield';
+import { type TitleGroup, titlesByVersionId } from '../title-group';
 import { releaseKey } from './special-rows';
 
 export interface TitleCollection {

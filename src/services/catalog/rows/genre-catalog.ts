@@ -2,12 +2,12 @@
 
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../log/logger';
-import { createInputYield, runGeneratorAsync, visitAll } from '../../timing/input-yield';
+import { createInputYield, runGeneratorAsync, visitAll, YIELD_BATCH } from '../../timing/input-yield';
 import { sortInSteps } from '../../timing/sort-in-steps';
 import type { TitleFactsProvider } from '../../tmdb/title-facts';
 import type { CatalogCategory, CatalogIndexEntry, CatalogKind } from '../catalog-entry';
 import { enrichTitles } from '../title-enrichment';
-import { groupTitles, type TitleGroup, YIELD_BATCH } from '../title-group';
+import { groupTitles, type TitleGroup } from '../title-group';
 import type { CatalogRow, GenreCatalog } from './catalog-row';
 import { collectionSteps } from './collections';
 import { GENRE_ORDER, localizedGenreName } from './genre-names';

@@ -3,9 +3,10 @@
 import { CONFIG } from '../../../config/config';
 import type { MessageKey } from '../../../i18n/messages/en';
 import { translate } from '../../../i18n/translate';
+import { YIELD_BATCH } from '../../timing/input-yield';
 import { sortInSteps } from '../../timing/sort-in-steps';
 import type { CatalogCategory, CatalogKind } from '../catalog-entry';
-import { type TitleGroup, YIELD_BATCH } from '../title-group';
+import type { TitleGroup } from '../title-group';
 import { titleYear } from '../title-pictures';
 import { type CatalogRow, ROWS } from './catalog-row';
 
