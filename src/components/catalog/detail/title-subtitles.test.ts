@@ -88,7 +88,9 @@ test.each([
   await vi.waitFor(() => expect(subtitles.isReading).toBe(false));
   subtitles.readWhenAsGood();
   expect(subtitles.isReading).toBe(false);
+  subtitles.stop(); // it played, and its page is back
   expect(container.textContent).toContain('subtitles are ready');
+  expect(String(subtitles.box())).not.toMatch(/Online \w+ subtitles will be used/);
   subtitles.forget(); // another film
   expect(String(subtitles.box())).not.toContain('subtitles are ready');
 });

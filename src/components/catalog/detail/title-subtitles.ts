@@ -107,6 +107,7 @@ export class TitleSubtitles {
   forget(): void {
     this.stop();
     this.fileText = '';
+    this.fileWins = false;
     this.menu.hide();
     this.hasFailed = false;
     this.wasTried = false;
@@ -114,14 +115,13 @@ export class TitleSubtitles {
 
   /** Ends a read. It may begin anew when the page is back. */
   stop(): void {
-    if (this.reading) {
-      this.fileText = '';
-      this.wasTried = false;
-    }
-    this.reading?.abort();
+    if (!this.reading) return; // what has been read stays
+    this.reading.abort();
     this.reading = null;
     this.progress = null;
+    this.fileText = '';
     this.fileWins = false;
+    this.wasTried = false;
   }
 
   // What others offer
