@@ -49,6 +49,9 @@ export interface GenreHomeHandlers {
 
 /** A click on a row's arrow keeps one card of the page before in sight. */
 const ARROW_CARDS = 7;
+const CLICKABLE =
+  '[data-rating-sort], [data-row-page], [data-title-key], [data-view-all], [data-genre-option], [data-hero-action]';
+const COLOUR_KEYS: ReadonlySet<KeyAction> = new Set(['red', 'green', 'yellow', 'blue']);
 
 export class GenreHome {
   private readonly element = document.createElement('div');
@@ -178,8 +181,8 @@ export class GenreHome {
 
   private render(): void {
     const { container, element, handlers, grid, picker, catalog } = this;
-    if (element.parentNode !== container || container.childElementCount > 1)
-      container.replaceChildren(element);
+    const isAlone = element.parentNode === container && container.childElementCount === 1;
+    if (!isAlone) container.replaceChildren(element);
     this.savedIds = handlers.watchlistIds?.() ?? new Set();
     this.rows.element.hidden = grid.source !== null;
     this.grid.element.hidden = grid.source === null;
@@ -285,7 +288,7 @@ export class GenreHome {
   }
 
   private openWatchlist(titles: readonly TitleGroup[]): void {
-    this.isSaving = false;
+    if (this.isSaving) this.setSaving(false);
     if (titles.length === 0) showToast(translate('genre.watchlistEmpty'));
     this.openGrid({ heading: translate('common.watchlist'), titles, origin: { kind: 'watchlist' } });
   }
@@ -322,20 +325,18 @@ export class GenreHome {
 
   private onClick(target: Element): void {
     const { rows, grid, picker } = this;
-    const at = (selector: string) => target.closest<HTMLElement>(selector)?.dataset;
-    const arrow = at('[data-row-page]');
-    const card = at('[data-title-key], [data-view-all]');
-    const option = at('[data-genre-option]');
-    const control = at('[data-hero-action]');
+    const clicked = target.closest<HTMLElement>(CLICKABLE);
+    if (!clicked) return;
     this.takeFocus();
-    if (at('[data-rating-sort]')) grid.toggleSort();
-    else if (arrow) rows.pageRow(Number(arrow.rowIndex), ARROW_CARDS * Number(arrow.rowPage));
-    else if (card?.gridIndex) grid.choose(Number(card.gridIndex));
-    else if (option) picker.choose(Number(option.genreOption));
-    else if (card) rows.focusCard(Number(card.rowIndex), Number(card.colIndex));
-    else if (control) rows.focusControl(control.heroAction ?? '');
-    if ((card && !card.gridIndex) || control) rows.activate();
+    const { ratingSort, rowPage, rowIndex, colIndex, gridIndex, genreOption, heroAction } = clicked.dataset;
+    if (ratingSort !== undefined) grid.toggleSort();
+    else if (rowPage) rows.pageRow(Number(rowIndex), ARROW_CARDS * Number(rowPage));
+    else if (genreOption) picker.choose(Number(genreOption));
+    else if (gridIndex) grid.choose(Number(gridIndex));
+    else {
+      if (heroAction) rows.focusControl(heroAction);
+      else rows.focusCard(Number(rowIndex), Number(colIndex));
+      rows.activate();
+    }
   }
 }
-
-const COLOUR_KEYS: ReadonlySet<KeyAction> = new Set(['red', 'green', 'yellow', 'blue']);
