@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ENDPOINTS } from '../src/config/endpoints.ts';
 import {
   externalLink,
   fitScale,
@@ -59,12 +60,18 @@ test.each([
   expect(isBrowserKey({ key, ...modifiers }, { isMac: false, inTextField: false, ...host })).toBe(isBrowsers);
 });
 
+const TRAILER = `${ENDPOINTS.trailerUrl}/embed/abcdefghijk`;
+
 test.each([
-  ['app://orvu/index.html', true],
-  ['app://orvu.example.com/', false],
-  ['https://example.com/?app://orvu/', false],
-])('the page may go to %s: %s', (url, allowed) => {
-  expect(mayNavigate(url, 'app://orvu')).toBe(allowed);
+  ['app://orvu/index.html', 'the page', true],
+  ['app://orvu.example.com/', 'the page', false],
+  ['https://example.com/?app://orvu/', 'the page', false],
+  [TRAILER, 'the page', false],
+  [TRAILER, 'a frame in it', true],
+  [TRAILER.replace('/embed', '.example.com/embed'), 'a frame in it', false],
+  ['https://example.com/', 'a frame in it', false],
+])('%s in %s: %s', (url, place, allowed) => {
+  expect(mayNavigate(url, 'app://orvu', place !== 'the page')).toBe(allowed);
 });
 
 test.each([

@@ -4,7 +4,10 @@ import { LongList, type LongListOptions } from './long-list';
 import { morph } from './morph';
 import { SpatialNavigator } from './spatial-navigator';
 
-/** A list in a window of 900 by 900 px. Its items are texts that begin with their heights; `render` draws it anew. */
+/**
+ * A list in a window of 900 by 900 px. Its items are texts that begin with their heights; `render` draws it anew, below
+ * something else when it stands in a page.
+ */
 export function openLongList(texts: readonly string[], options: Partial<LongListOptions> = {}) {
   const root = document.body.appendChild(document.createElement('div'));
   const focus = new SpatialNavigator(root);
@@ -25,10 +28,14 @@ export function openLongList(texts: readonly string[], options: Partial<LongList
     focus,
     ...options,
   });
-  const render = (next = shown) => {
+  const render = (next = shown, above = 0) => {
     shown = next;
     list.beforeDrawing();
-    morph(root, html`<div style="width: 900px; height: 900px; overflow: auto">${list.markup()}</div>`);
+    morph(
+      root,
+      html`<div style="width: 900px; height: 900px; overflow: auto">
+        <div data-key="above" style="height: ${above}px"></div>${list.markup()}</div>`,
+    );
     return list.afterDrawing();
   };
   root.addEventListener('scroll', ({ target }) => list.onScroll(target), true);

@@ -83,3 +83,23 @@ test('the last items stand at the end of the window, and the focus moves up amon
   list.move('up');
   expect(scroller.scrollTop).toBeLessThan(end);
 });
+
+test('within a page, what grows above the list moves nothing in sight, and the page keeps its own scrolling', async () => {
+  const texts = Array.from({ length: 5000 }, (_, i) => `${40 + ((i * 37) % 90)} px, ${i}`);
+  const { list, scroller, focus, render } = openLongList(texts, { inPage: true, pitch: () => 90, gap: 4 });
+  render(texts, 1200);
+  expect([scroller.scrollTop, scroller.querySelectorAll('b').length < 60]).toEqual([0, true]);
+  scroller.scrollTop = 300; // the list is still out of sight
+  await nextFrame();
+  render(texts, 1300);
+  expect(scroller.scrollTop).toBe(300);
+
+  list.focus(4000);
+  const placeOnScreen = () => focus.focused!.getBoundingClientRect().top;
+  const place = placeOnScreen();
+  expect(isInView(focus.focused!, scroller)).toBe(true);
+  render(texts, 900);
+  expect(placeOnScreen()).toBeCloseTo(place, 0);
+  for (let step = 0; step < 40; step++) expect(list.move('up')).toBe(true);
+  expect([list.focused, isInView(focus.focused!, scroller)]).toEqual([3960, true]);
+});
