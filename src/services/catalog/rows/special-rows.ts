@@ -71,20 +71,29 @@ const BEFORE_TOP_250: readonly RankedRow[] = [
     label: 'genre.underRadar',
     rank: (title) => (title.voteCount < 1000 && !isAnime(title) ? praise(title, 7, 150) : 0),
   },
-  subjectRow(
-    ...([ROWS.trueStories, 'genre.trueStories'] as const),
-    ...['based on true story', 'inspired by true events', 'true story', 'biography', 'historical event'],
-  ),
-  subjectRow(
-    ...([ROWS.basedOnBook, 'genre.basedOnBook'] as const),
-    ...['based on novel or book', 'based on novel', 'based on book', 'based on young adult novel'],
+  subjectRow(ROWS.trueStories, 'genre.trueStories', [
+    'based on true story',
+    'inspired by true events',
+    'true story',
+    'biography',
+    'historical event',
+  ]),
+  subjectRow(ROWS.basedOnBook, 'genre.basedOnBook', [
+    'based on novel or book',
+    'based on novel',
+    'based on book',
+    'based on young adult novel',
     'based on memoir or autobiography',
-  ),
-  subjectRow(
-    ...([ROWS.superheroes, 'genre.superheroes'] as const),
-    ...['superhero', 'masked superhero', 'superhero team', 'superhero teamup', 'teen superhero'],
-    ...['marvel cinematic universe (mcu)', 'dc extended universe (dceu)'],
-  ),
+  ]),
+  subjectRow(ROWS.superheroes, 'genre.superheroes', [
+    'superhero',
+    'masked superhero',
+    'superhero team',
+    'superhero teamup',
+    'teen superhero',
+    'marvel cinematic universe (mcu)',
+    'dc extended universe (dceu)',
+  ]),
 ];
 
 const AFTER_TOP_250: readonly RankedRow[] = [
@@ -197,7 +206,7 @@ function acclaimOfAnime(title: TitleGroup): number {
   return isAnime(title) ? praise(title, 7.5, 500) : 0;
 }
 
-function subjectRow(id: number, label: MessageKey, ...keywords: readonly string[]): RankedRow {
+function subjectRow(id: number, label: MessageKey, keywords: readonly string[]): RankedRow {
   const subject: ReadonlySet<string> = new Set(keywords);
   return {
     ...{ id, label, isSubject: true },
