@@ -10,7 +10,8 @@ import { indexRowDecoder, packIndexEntry } from './packed-index';
 
 type IndexHead = Omit<CatalogIndexRecord, 'entries'>;
 
-const PART_ROWS = 10_000;
+/** The page takes or gives a part without a pause that a viewer would feel. */
+const PART_ROWS = 5000;
 const REWRITE_DELAY_MS = 10_000;
 
 const log = createLogger('CatalogIndex');

@@ -49,7 +49,9 @@ export class ViewerTaste {
     const { account, kind } = this;
     const history = StorageService.getWatchHistory(account.id, kind).slice(0, TMDB.TASTE_HISTORY_ITEMS);
     const watched = new Set(history.map(({ itemId }) => itemId));
-    const numbers = entries.filter(({ id }) => watched.has(id)).map(({ tmdbId }) => tmdbId);
+    // Among hundreds of thousands of copies that takes a while.
+    const seen = watched.size > 0 ? entries.filter(({ id }) => watched.has(id)) : [];
+    const numbers = seen.map(({ tmdbId }) => tmdbId);
     const liked = Object.entries(this.context.opinions)
       .filter(([key, opinion]) => opinion === 1 && key.startsWith(KEY_WITH_NUMBER))
       .map(([key]) => key.slice(KEY_WITH_NUMBER.length));
