@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { ENDPOINTS } from '../../config/endpoints';
+import { setServicePort } from '../../services/companion/service-address';
 import { TrailerPlayer } from './trailer-player';
 
 test('a trailer takes every key until Back, and leaves no frame that could go on sounding', () => {
@@ -18,4 +19,14 @@ test('a trailer takes every key until Back, and leaves no frame that could go on
   ]);
   trailer.handleAction('back');
   expect([trailer.visible, frames()]).toEqual([false, []]);
+});
+
+test("beside a television's own service the trailer plays in that service's page", () => {
+  onTestFinished(() => setServicePort(null));
+  setServicePort(4711);
+  setServicePort(65_536); // no port: the one before stays
+  const trailer = new TrailerPlayer();
+  trailer.show('first-video');
+  expect(document.querySelector('iframe')?.src).toBe('http://127.0.0.1:4711/trailer?video=first-video');
+  trailer.hide();
 });

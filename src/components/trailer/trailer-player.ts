@@ -2,6 +2,7 @@
 
 import { ENDPOINTS } from '../../config/endpoints';
 import { translate } from '../../i18n/translate';
+import { serviceBaseUrl } from '../../services/companion/service-address';
 import { BACK_ICON } from '../toolkit/glyphs';
 import { html, raw } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -29,7 +30,7 @@ export class TrailerPlayer {
     this.overlay.draw(html`<div class="trailer-box" data-box>
       <button type="button" class="control-button trailer-close focused" data-focusable
         data-trailer-close>${raw(BACK_ICON)}<span>${translate('common.back')}</span></button>
-      <iframe class="trailer-frame" data-key="${videoKey}" src="${ENDPOINTS.trailerUrl}/embed/${videoKey}?autoplay=1"
+      <iframe class="trailer-frame" data-key="${videoKey}" src="${trailerAddress(videoKey)}"
         title="${translate('catalog.trailer')}" referrerpolicy="strict-origin-when-cross-origin"
         allow="autoplay; encrypted-media; picture-in-picture; fullscreen" allowfullscreen></iframe>
     </div>`);
@@ -58,4 +59,12 @@ export class TrailerPlayer {
     if (action === 'back' || action === 'stop' || action === 'select') this.hide();
     return true;
   }
+}
+
+/** Some televisions can't play the video service's page in a frame: the service that runs beside us wraps it. */
+function trailerAddress(videoKey: string): string {
+  const service = serviceBaseUrl();
+  return service
+    ? `${service}/trailer?video=${encodeURIComponent(videoKey)}`
+    : `${ENDPOINTS.trailerUrl}/embed/${videoKey}?autoplay=1`;
 }

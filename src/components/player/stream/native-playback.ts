@@ -4,7 +4,6 @@
  */
 
 import { CONFIG } from '../../../config/config';
-import { PlayReadyClient, type PlayReadyLicense } from '../../../platform/playready-client';
 import { readStreamMime, writeStreamMime } from '../../../services/cache/category-caches';
 import { createLogger } from '../../../services/log/logger';
 import { FetchTextError, fetchText } from '../../../services/net/fetch-text';
@@ -31,6 +30,7 @@ import { type AvplaySession, openAvplay } from '../../avplay-video/avplay-video'
 import type { DrmLabel } from './dash-engine';
 import { type DrmConfig, drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf } from './drm-config';
 import type { EngineLoad } from './playback-engine';
+import type { PlayReadyClient, PlayReadyLicense } from './playready-client';
 import { detectContentType } from './stream-probe';
 
 export interface NativePlaybackHost {
@@ -43,7 +43,7 @@ export interface NativePlaybackHost {
 const log = createLogger('Player');
 
 export class NativePlayback {
-  private readonly playReady = new PlayReadyClient();
+  private playReady: PlayReadyClient | null = null;
   private avplay: AvplaySession | null = null;
   private manifest: AbortController | null = null;
 
@@ -81,7 +81,7 @@ export class NativePlayback {
     this.manifest = null;
     this.avplay?.release();
     this.avplay = null;
-    this.playReady.release();
+    this.playReady?.release();
   }
 
   private playFile(load: EngineLoad): void {
@@ -138,6 +138,9 @@ export class NativePlayback {
       );
     }
     try {
+      const { PlayReadyClient } = await import('./playready-client');
+      if (!load.isCurrent()) return;
+      this.playReady ??= new PlayReadyClient();
       const clientId = await this.playReady.prepare(drm, ({ errorState }) => {
         if (!load.isCurrent()) return;
         log.warn('PlayReady rights error', 'event=playback.dash.drm.rights', `state=${errorState}`);
