@@ -62,7 +62,7 @@ export class ListSearchService {
     }
     const { mode, index } = list.index;
     if (mode === 'fields') {
-      const { items, hasMore } = searchPackedIndex(index, query, index.count);
+      const { items, hasMore } = searchPackedIndex(index, query, index.valueStart.length - 1);
       return { indices: items, hasMore };
     }
     const { items, hasMore } = searchNameIndex(index, query, index.items.length);

@@ -1,11 +1,19 @@
 /** The index of the search screen: channels, programmes, films and series of one search session. */
-import { buildPackedIndex, type PackedIndex, searchPackedIndex } from '../services/search/field-search';
+import {
+  buildPackedIndex,
+  type PackedIndex,
+  packedIndexSteps,
+  searchPackedIndex,
+} from '../services/search/field-search';
 import { buildNameIndexSlices, type NameIndex, searchNameIndex } from '../services/search/name-search';
+import { runInTurns } from '../services/timing/page-turns';
 
 export interface SearchIndexRequest {
   sessionId: number;
   /** Begins the session, with empty lists. */
   reset?: boolean;
+  /** Long lists come in parts, and others follow these. Until the last is there, the list before is searched. */
+  hasMore?: boolean;
   /** For each item its texts. */
   channels?: string[][];
   programmes?: string[][];
@@ -34,92 +42,123 @@ export interface SearchPositions {
   hasMore: boolean;
 }
 
-export type SearchAnswer = Record<'channels' | 'programmes' | CatalogKind, SearchPositions>;
+export type SearchAnswer = Record<ListName, SearchPositions>;
 
 export interface IndexAnswer {
   accepted: boolean;
 }
 
-type CatalogKind = 'movies' | 'series';
+type ListName = keyof SearchLists;
+
+interface SearchLists {
+  channels: PackedIndex;
+  programmes: PackedIndex;
+  movies: NameIndex<number>;
+  series: NameIndex<number>;
+}
+
+/** The parts of a list that have come so far. */
+interface Arriving {
+  /** Of channels and programmes. */
+  documents: string[][];
+  names: string[];
+  aliases: string[];
+  ranks: number[];
+}
 
 const NOTHING: SearchPositions = { indices: [], hasMore: false };
 
 export class SearchService {
   private session: number | null = null;
-  private live = emptyLive();
-  private catalog = emptyCatalog();
-  /** A build that another of its kind overtook is dropped. */
-  private readonly builds: Record<CatalogKind, number> = { movies: 0, series: 0 };
+  private lists = emptyLists();
+  /** A build that another of its list overtook is dropped. */
+  private readonly builds: Record<ListName, number> = { channels: 0, programmes: 0, movies: 0, series: 0 };
+  private arriving = new Map<ListName, Arriving>();
 
   async index(request: SearchIndexRequest): Promise<IndexAnswer> {
-    const { sessionId, channels, programmes } = request;
+    const { sessionId, hasMore } = request;
     if (request.reset) {
       this.session = sessionId;
-      this.live = emptyLive();
-      this.catalog = emptyCatalog();
+      this.lists = emptyLists();
+      this.arriving = new Map();
     }
     if (sessionId !== this.session) return { accepted: false };
-    if (channels) this.live.channels = buildPackedIndex(channels);
-    if (programmes) this.live.programmes = buildPackedIndex(programmes);
-    const accepted =
-      (await this.indexNames(
-        'movies',
-        sessionId,
-        request.movies,
-        request.movieAliases,
-        request.movieRanks,
-      )) &&
-      (await this.indexNames(
-        'series',
-        sessionId,
-        request.series,
-        request.seriesAliases,
-        request.seriesRanks,
-      ));
-    return { accepted };
+    const given = partsOf(request);
+    for (const [list, part] of given) this.append(list, part);
+    if (hasMore) return { accepted: true };
+    for (const [list] of given) {
+      if (!(await this.build(list, sessionId))) return { accepted: false };
+    }
+    return { accepted: true };
   }
 
   /** Null when the session's index is gone. */
   query({ sessionId, query, limit, scope = 'all', includeCatalog }: SearchQueryRequest): SearchAnswer | null {
     if (sessionId !== this.session) return null;
+    const { channels, programmes, movies, series } = this.lists;
     const live = (index: PackedIndex) =>
       scope === 'all' || scope === 'live' ? positions(searchPackedIndex(index, query, limit)) : NOTHING;
-    const catalog = (kind: CatalogKind) =>
+    const catalog = (kind: ListName, index: NameIndex<number>) =>
       includeCatalog && (scope === 'all' || scope === kind)
-        ? positions(searchNameIndex(this.catalog[kind], query, limit))
+        ? positions(searchNameIndex(index, query, limit))
         : NOTHING;
     return {
-      channels: live(this.live.channels),
-      programmes: live(this.live.programmes),
-      movies: catalog('movies'),
-      series: catalog('series'),
+      channels: live(channels),
+      programmes: live(programmes),
+      movies: catalog('movies', movies),
+      series: catalog('series', series),
     };
   }
 
+  private append(list: ListName, part: Arriving): void {
+    const arrived = this.arriving.get(list);
+    if (!arrived) this.arriving.set(list, part);
+    if (!arrived) return;
+    for (const item of part.documents) arrived.documents.push(item);
+    for (const name of part.names) arrived.names.push(name);
+    for (const alias of part.aliases) arrived.aliases.push(alias);
+    for (const rank of part.ranks) arrived.ranks.push(rank);
+  }
+
   /** False when the session ended during the build, which serves other requests in between. */
-  private async indexNames(
-    kind: CatalogKind,
-    session: number,
-    names?: string[],
-    aliases?: string[],
-    ranks?: number[],
-  ): Promise<boolean> {
-    if (!names) return true;
-    const build = ++this.builds[kind];
-    const index = await buildNameIndexSlices(names, aliases, ranks);
+  private async build(list: ListName, session: number): Promise<boolean> {
+    const arrived = this.arriving.get(list)!;
+    this.arriving.delete(list);
+    const build = ++this.builds[list];
+    const index = await indexParts(list, arrived);
     if (session !== this.session) return false;
-    if (build === this.builds[kind]) this.catalog[kind] = index;
+    if (build === this.builds[list]) Object.assign(this.lists, { [list]: index });
     return true;
   }
 }
 
-function emptyLive(): Record<'channels' | 'programmes', PackedIndex> {
-  return { channels: buildPackedIndex([]), programmes: buildPackedIndex([]) };
+function indexParts(list: ListName, { documents, names, aliases, ranks }: Arriving) {
+  return list === 'movies' || list === 'series'
+    ? buildNameIndexSlices(names, aliases, ranks)
+    : runInTurns(packedIndexSteps(documents));
 }
 
-function emptyCatalog(): Record<CatalogKind, NameIndex<number>> {
+function partsOf(request: SearchIndexRequest): [ListName, Arriving][] {
+  const { channels, programmes, movies, series } = request;
+  const none = { documents: [], names: [], aliases: [], ranks: [] };
+  const { movieAliases = [], movieRanks = [], seriesAliases = [], seriesRanks = [] } = request;
+  const parts: [ListName, Arriving | undefined][] = [
+    ['channels', channels && { ...none, documents: channels }],
+    ['programmes', programmes && { ...none, documents: programmes }],
+    ['movies', movies && { ...none, names: movies, aliases: movieAliases, ranks: movieRanks }],
+    ['series', series && { ...none, names: series, aliases: seriesAliases, ranks: seriesRanks }],
+  ];
+  return parts.filter((part): part is [ListName, Arriving] => part[1] !== undefined);
+}
+
+function emptyLists(): SearchLists {
   const empty: NameIndex<number> = { items: [], values: [], aliases: null, ranking: null, words: null };
-  return { movies: empty, series: empty };
+  return {
+    channels: buildPackedIndex([]),
+    programmes: buildPackedIndex([]),
+    movies: empty,
+    series: empty,
+  };
 }
 
 function positions({ items, hasMore }: { items: number[]; hasMore: boolean }): SearchPositions {

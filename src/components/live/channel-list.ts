@@ -1,7 +1,6 @@
 /** The live television view: groups, stations and a preview. The first thing a viewer sees. */
 
 import { channelStore } from '../../services/channels/channel-store';
-import { runInTurns } from '../../services/channels/page-turns';
 import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { RECENTLY_WATCHED } from '../../services/playlist/channel';
@@ -10,6 +9,7 @@ import { prepareChannelVersions } from '../../services/stations/station-versions
 import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { nextTurn } from '../../services/timing/next-turn';
+import { runInTurns } from '../../services/timing/page-turns';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { FrameDrawing } from '../toolkit/frame-drawing';

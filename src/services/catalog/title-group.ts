@@ -1,6 +1,7 @@
 /** Brings the copies that a provider has of one film or series together as one title. */
 
-import { runGeneratorSync, YIELD_BATCH } from '../timing/input-yield';
+import { YIELD_BATCH } from '../timing/input-yield';
+import { runGeneratorSync } from '../timing/page-turns';
 import type { CatalogIndexEntry } from './catalog-entry';
 import { bestVersionName, cleanTitleName, compareKey } from './title-names';
 

@@ -2,7 +2,8 @@
 
 import { canonicalLanguage, toIso6391 } from '../languages/iso-639';
 import type { VersionFactsRecord } from '../storage/user-data-records';
-import { runGeneratorSync, YIELD_BATCH } from '../timing/input-yield';
+import { YIELD_BATCH } from '../timing/input-yield';
+import { runGeneratorSync } from '../timing/page-turns';
 import { resolutionTier } from '../tracks/stream-labels';
 import type { CatalogIndexEntry } from './catalog-entry';
 import type { CatalogCategory } from './catalog-index';

@@ -2,8 +2,8 @@
 import { isAdultName } from '../parental/parental-lock';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { eachInTurns } from '../timing/page-turns';
 import type { ChannelCustomizationRecord, ChannelOverride } from './customization-record';
-import { eachInTurns } from './page-turns';
 
 /** What the parental lock hides at the moment. */
 export interface LockState {

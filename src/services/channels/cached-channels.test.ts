@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { newChannel } from '../playlist/channel';
-import { runGeneratorSync } from '../timing/input-yield';
+import { runGeneratorSync } from '../timing/page-turns';
 import { reuseChannels } from './cached-channels';
 
 const channels = (...paths: string[]) => paths.map((path) => newChannel(path, `http://tv.example/${path}`));

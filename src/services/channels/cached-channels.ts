@@ -1,7 +1,7 @@
 /** Fits a list from the cache to what is known now. */
 import type { Channel, EpgSource } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
-import { eachInTurns } from './page-turns';
+import { eachInTurns } from '../timing/page-turns';
 
 interface SourceLists {
   channels: readonly Channel[];

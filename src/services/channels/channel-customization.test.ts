@@ -3,7 +3,7 @@ import { parentalLock } from '../parental/parental-lock';
 import { type Channel, newChannel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
-import { runGeneratorSync } from '../timing/input-yield';
+import { runGeneratorSync } from '../timing/page-turns';
 import { moveKey } from './apply-customization';
 import { ChannelCustomization } from './channel-customization';
 

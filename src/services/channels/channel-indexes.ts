@@ -1,8 +1,8 @@
 /** Everything that is looked up in the visible channel list, built once for each list. */
 import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey, urlKey } from '../sources/stream-keys';
+import { eachInTurns } from '../timing/page-turns';
 import { displayGroupKey } from './apply-customization';
-import { eachInTurns } from './page-turns';
 
 /** What the viewer's edits say about groups. */
 export interface GroupEdits {

@@ -10,10 +10,10 @@ import { createLogger } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
+import { runInTurns } from '../timing/page-turns';
 import { cutToSources, reuseChannels } from './cached-channels';
 import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
-import { runInTurns } from './page-turns';
 import { type MergedSources, type PlaylistLoadProgress, refreshSources } from './refresh-sources';
 
 /** A merged list on its way into the store. */

@@ -4,8 +4,8 @@ import { compare } from '../../../tests/bench/compare';
 import { type Channel, newChannel } from '../playlist/channel';
 import { parsePlaylistText } from '../playlist/m3u-parser';
 import { StationCache } from '../stations/station-cache';
+import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { ChannelStore } from './channel-store';
-import { eachInTurns, runInTurns } from './page-turns';
 import { SourceMerge } from './refresh-sources';
 
 const names = channelNames(100_000);

@@ -5,7 +5,7 @@ import type { SearchHits } from '../search/field-search';
 import { isSourceEnabled, sourceDisplayName } from '../sources/playlist-source';
 import { streamKey, urlKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
-import { runGeneratorSync } from '../timing/input-yield';
+import { eachInTurns, runGeneratorSync, runInTurns } from '../timing/page-turns';
 import { channelCustomization } from './channel-customization';
 import {
   type ChannelHolder,
@@ -15,7 +15,6 @@ import {
   type ProgressListener,
 } from './channel-loading';
 import { inLiveCountries, LiveGroups, type LiveRegion, withinLiveCountries } from './live-countries';
-import { eachInTurns, runInTurns } from './page-turns';
 import type { SimpleCategory } from './simple-categories';
 import { VisibleChannels } from './visible-channels';
 

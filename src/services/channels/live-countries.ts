@@ -1,8 +1,8 @@
 /** Which channels the viewer's choice of countries lets through. */
 import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { eachInTurns } from '../timing/page-turns';
 import { displayGroupKey } from './apply-customization';
-import { eachInTurns } from './page-turns';
 import { buildSimpleCategories, groupRegions, type SimpleCategory } from './simple-categories';
 
 /** A region of the country pickers. */

@@ -4,8 +4,8 @@ import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channe
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
+import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { loadSource, NoPlaylistError } from './load-source';
-import { eachInTurns, runInTurns } from './page-turns';
 
 export interface PlaylistLoadProgress {
   /** From 1, among the enabled sources. */

@@ -15,7 +15,7 @@ import {
   type SearchHits,
   searchFieldIndex,
 } from '../search/field-search';
-import { runGeneratorSync } from '../timing/input-yield';
+import { runGeneratorSync } from '../timing/page-turns';
 import { ChannelIndexes, type GroupEdits } from './channel-indexes';
 import { buildSimpleCategories, type SimpleCategory } from './simple-categories';
 

@@ -3,9 +3,9 @@ import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { createLiveCatalogMatcher, type LiveCatalogMatcher } from '../playlist/live-catalog-matcher';
 import { type LiveOutput, type XtreamCredentials, xtreamTimeshiftTemplate } from '../streams/xtream-urls';
+import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { createXtreamClient } from '../xtream/xtream-client';
 import type { XtreamLiveStream, XtreamServerClock } from '../xtream/xtream-records';
-import { eachInTurns, runInTurns } from './page-turns';
 
 const logger = createLogger('Playlist');
 

@@ -1,8 +1,8 @@
 /** Which channels of a guide are wanted: those that the viewer's channels can show. Whatever else is in it stays out. */
 
-import { eachInTurns } from '../channels/page-turns';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { eachInTurns } from '../timing/page-turns';
 import { splitGuideChannelId } from './guide-channel-id';
 import type { GuideData } from './guide-types';
 

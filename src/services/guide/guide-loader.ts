@@ -4,10 +4,10 @@ import { CONFIG } from '../../config/config';
 import type { XMLTVLoadResult } from '../../worker/xmltv-load';
 import { deleteEpgCache, readEpgCache, writeEpgCache } from '../cache/guide-cache';
 import { channelCustomization } from '../channels/channel-customization';
-import { runInTurns } from '../channels/page-turns';
 import { createLogger } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { TaskQueue } from '../storage/persistence-db';
+import { runInTurns } from '../timing/page-turns';
 import {
   buildGuideFilters,
   covers,

@@ -1,22 +1,23 @@
 /** Ranked search over items with several fields, such as a channel with name and group. */
 import { UNCATEGORIZED_GROUP } from '../playlist/channel';
+import { runGeneratorSync } from '../timing/page-turns';
+import { type PackedTexts, packTexts } from './packed-texts';
 import { mayHaveMore, type SearchHits, substringTier, TopKHeap } from './search-hits';
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
-import { buildWordTable, findWordMatches, type PackedTexts, type WordTable } from './word-table';
+import { findWordMatches, type WordTable, wordTableSteps } from './word-table';
 
 export type { SearchHits };
 
 export interface FieldDocument<T> {
   item: T;
-  /** The folded fields, empty ones left out. */
+  /** The folded fields. */
   values: string[];
 }
 
 /** The folded fields of many items. */
 export interface PackedIndex extends PackedTexts {
-  count: number;
-  /** Made by the first query that needs it. */
+  /** Else made by the first query that needs it. */
   words: WordTable | null;
 }
 
@@ -25,6 +26,8 @@ const WORD_MATCH_SCORE = 10_000;
 /** What a match loses for each field before its own. */
 const LATER_FIELD_COST = 10;
 
+const NOT_THERE = 2 ** 31 - 1;
+
 const packedDocuments = new WeakMap<readonly FieldDocument<unknown>[], PackedIndex>();
 
 export function buildFieldDocuments<T>(
@@ -32,12 +35,17 @@ export function buildFieldDocuments<T>(
   fields: (item: T) => readonly string[],
 ): FieldDocument<T>[] {
   const fold = createFoldCache();
-  return items.map((item) => ({ item, values: foldFields(fields(item), fold) }));
+  return items.map((item) => ({ item, values: fields(item).map(fold) }));
 }
 
 export function buildPackedIndex(items: readonly (readonly string[])[]): PackedIndex {
-  const fold = createFoldCache();
-  return packValues(items.map((fields) => foldFields(fields, fold)));
+  return { ...runGeneratorSync(packTexts(items, (fields) => fields)), words: null };
+}
+
+/** The same with its words, in steps that leave room for questions. */
+export function* packedIndexSteps(items: readonly (readonly string[])[]): Generator<void, PackedIndex> {
+  const packed = yield* packTexts(items, (fields) => fields);
+  return { ...packed, words: yield* wordTableSteps(packed) };
 }
 
 /** @param tokenFallback also match word by word when fewer than `limit` items hold the whole query */
@@ -49,7 +57,7 @@ export function searchFieldIndex<T>(
 ): SearchHits<T> {
   let index = packedDocuments.get(documents);
   if (!index) {
-    index = packValues(documents.map(({ values }) => values));
+    index = buildPackedIndex(documents.map(({ values }) => values));
     packedDocuments.set(documents, index);
   }
   const { items, hasMore } = searchPackedIndex(index, query, limit, tokenFallback);
@@ -66,18 +74,19 @@ export function searchPackedIndex(
   const folded = foldText(query.trim());
   const tokens = queryTokens(query);
   if (!folded || !tokens.length || limit <= 0) return { items: [], hasMore: false };
-  const best = new TopKHeap(Math.min(limit, index.count));
-  const matched = new Uint8Array(index.count);
+  const count = index.valueStart.length - 1;
+  const best = new TopKHeap(Math.min(limit, count));
+  const matched = new Uint8Array(count);
   let matches = addSubstringMatches(index, folded, best, matched);
   if (tokenFallback && matches < limit) {
-    index.words ??= buildWordTable(index);
+    index.words ??= runGeneratorSync(wordTableSteps(index));
     matches += findWordMatches(index.words, tokens, LATER_FIELD_COST, matched, (score, item) =>
       best.add(WORD_MATCH_SCORE + score, item),
     );
   }
   return {
     items: best.sorted(),
-    hasMore: mayHaveMore(matches, limit, index.count, tokenFallback),
+    hasMore: mayHaveMore(matches, limit, count, tokenFallback),
   };
 }
 
@@ -109,39 +118,28 @@ export function searchChannelsLocally<T extends SearchableChannel>(
   return searchItemsByFields(channels, channelSearchFields, query);
 }
 
-function foldFields(fields: readonly string[], fold: (text: string) => string): string[] {
-  return fields.filter((field) => field !== '').map(fold);
-}
-
-function packValues(items: readonly (readonly string[])[]): PackedIndex {
-  const values: string[] = [];
-  const valueStart = new Uint32Array(items.length + 1);
-  items.forEach((item, i) => {
-    for (const value of item) values.push(value);
-    valueStart[i + 1] = values.length;
-  });
-  return { count: items.length, values, valueStart, words: null };
-}
-
-/** Items with a value that holds the whole query; returns how many. */
+/** Items with a text that holds the whole query; returns how many. */
 function addSubstringMatches(
-  { count, values, valueStart }: PackedIndex,
+  { texts, values, valueStart }: PackedIndex,
   query: string,
   best: TopKHeap,
   matched: Uint8Array,
 ): number {
+  const scores = new Int32Array(texts.length);
+  for (let i = 0; i < texts.length; i++) {
+    const text = texts[i]!;
+    const at = text.indexOf(query);
+    scores[i] = at < 0 ? NOT_THERE : substringTier(text, query, at) * 1000 + at * 10 + text.length;
+  }
   let matches = 0;
-  for (let item = 0; item < count; item++) {
-    let score = Number.POSITIVE_INFINITY;
+  for (let item = 0; item < matched.length; item++) {
+    let score = NOT_THERE;
     const first = valueStart[item]!;
     for (let i = first; i < valueStart[item + 1]!; i++) {
-      const value = values[i]!;
-      const at = value.indexOf(query);
-      if (at < 0) continue;
-      const tier = substringTier(value, query, at);
-      score = Math.min(score, tier * 1000 + (i - first) * 100 + at * 10 + value.length);
+      const own = scores[values[i]!]!;
+      if (own !== NOT_THERE) score = Math.min(score, own + (i - first) * 100);
     }
-    if (score === Number.POSITIVE_INFINITY) continue;
+    if (score === NOT_THERE) continue;
     best.add(score, item);
     matched[item] = 1;
     matches++;

@@ -1,5 +1,6 @@
 /** Ranked search over names, such as the titles of films, each with an optional second name and popularity. */
-import { nextTurn } from '../timing/next-turn';
+import { eachInTurns, runGeneratorSync, runInTurns } from '../timing/page-turns';
+import type { PackedTexts } from './packed-texts';
 import {
   mayHaveMore,
   type SearchHits,
@@ -11,7 +12,7 @@ import {
 } from './search-hits';
 import { createFoldCache, foldText } from './text-fold';
 import { queryTokens } from './token-match';
-import { buildWordTable, findWordMatches, type PackedTexts, type WordTable } from './word-table';
+import { findWordMatches, type WordTable, wordTableSteps } from './word-table';
 
 export interface NamedItem {
   name: string;
@@ -28,7 +29,7 @@ export interface NameIndex<T> {
   aliases: string[] | null;
   /** Null when all items are equally popular. */
   ranking: Ranking | null;
-  /** The words of each name and, with aliases, of each alias behind it. Made by the first query that needs it. */
+  /** The words of each name and, with aliases, of each alias behind it. Else made by the first query that needs it. */
   words: WordTable | null;
 }
 
@@ -40,7 +41,6 @@ interface Ranking {
 
 /** Joins the names of one title. */
 const NAME_SEGMENT_SEPARATOR = ' / ';
-const SLICE_NAMES = 4000;
 
 /** Behind all tiers of a match of the whole query. */
 const TIER_WORDS = 10;
@@ -58,21 +58,30 @@ export function buildNameIndex<T extends NamedItem>(items: readonly T[]): NameIn
   );
 }
 
-/** An index over positions, built in slices between which the thread serves other work. */
-export async function buildNameIndexSlices(
+/** An index over positions with its words, built in slices between which the thread serves other work. */
+export function buildNameIndexSlices(
   names: readonly string[],
   aliases: readonly string[] = [],
   ranks: readonly number[] = [],
 ): Promise<NameIndex<number>> {
+  return runInTurns(nameIndexSteps(names, aliases, ranks));
+}
+
+function* nameIndexSteps(
+  names: readonly string[],
+  aliases: readonly string[],
+  ranks: readonly number[],
+): Generator<void, NameIndex<number>> {
   const fold = createFoldCache();
   const foldedNames: string[] = [];
   const foldedAliases: string[] = [];
-  for (let i = 0; i < names.length; i++) {
-    if (i > 0 && i % SLICE_NAMES === 0) await nextTurn();
-    foldedNames.push(fold(names[i]!));
-    foldedAliases.push(fold(aliases[i] ?? ''));
-  }
-  return nameIndex([...names.keys()], foldedNames, foldedAliases, ranks);
+  yield* eachInTurns(names, (name, position) => {
+    foldedNames.push(fold(name));
+    foldedAliases.push(fold(aliases[position] ?? ''));
+  });
+  const index = nameIndex([...names.keys()], foldedNames, foldedAliases, ranks);
+  yield;
+  return { ...index, words: yield* wordTableSteps(packNames(index)) };
 }
 
 export function searchNameIndex<T>(
@@ -176,7 +185,7 @@ function addWordMatches<T>(index: NameIndex<T>, query: string, best: TopKHeap, m
   const { values, ranking } = index;
   const tokens = queryTokens(query);
   if (!tokens.length) return 0;
-  index.words ??= buildWordTable(packNames(index));
+  index.words ??= runGeneratorSync(wordTableSteps(packNames(index)));
   return findWordMatches(index.words, tokens, 0, matched, (score, item) =>
     best.add(matchScore(TIER_WORDS, score, values[item]!.length), ranking ? ranking.placeOf[item]! : item),
   );
@@ -185,8 +194,10 @@ function addWordMatches<T>(index: NameIndex<T>, query: string, best: TopKHeap, m
 /** Each name, with its alias behind it where there are any. */
 function packNames<T>({ values, aliases }: NameIndex<T>): PackedTexts {
   const perItem = aliases ? 2 : 1;
+  const texts = aliases ? values.flatMap((name, item) => [name, aliases[item]!]) : values;
   return {
-    values: aliases ? values.flatMap((name, item) => [name, aliases[item]!]) : values,
+    texts,
+    values: Uint32Array.from(texts.keys()),
     valueStart: Uint32Array.from({ length: values.length + 1 }, (_, item) => item * perItem),
   };
 }

@@ -20,25 +20,30 @@ test('folding and indexing 100,000 names in the worker', async () => {
   });
 });
 
-test('one query over 100,000 names in the worker', async () => {
+test('one query over 100,000 channels, 200,000 films and 300,000 programmes', async () => {
   holdAppWorker();
-  await runWorkerTask('search.index', index);
+  const films = channelNames(200_000).map((name, i) => `${name} (${1950 + (i % 76)})`);
+  const titles = channelNames(300_000).map((name) => name.slice(4));
+  const channels = names.map((name, i) => [name, `UK| GROUP ${i % 400}`, 'My provider']);
+  const programmes = titles.map((title, i) => [title, 'Series', ...channels[i % 20_000]!.slice(0, 2)]);
+  await runWorkerTask('search.index', { sessionId: 1, reset: true, channels });
+  await runWorkerTask('search.index', { sessionId: 1, programmes });
+  await runWorkerTask('search.index', { sessionId: 1, movies: films });
   const search = (query: string) => {
     const request: SearchQueryRequest = { sessionId: 1, query, limit: 200, includeCatalog: true };
     return runWorkerTask('search.query', request);
   };
-  for (const query of QUERIES) await search(query); // the first queries also build the table of words
-  const lowerCased = names.map((name) => name.toLowerCase());
+  const lowerCased = [...names, ...films, ...titles].map((name) => name.toLowerCase());
   let passes = 0;
   let queries = 0;
   await compare(
     {
-      'one plain pass': () => {
+      'one plain pass over their names': () => {
         const text = QUERIES[passes++ % QUERIES.length]!;
         return lowerCased.filter((name) => name.includes(text)).length;
       },
-      'ranked search': () => search(QUERIES[queries++ % QUERIES.length]!),
+      'the whole search': () => search(QUERIES[queries++ % QUERIES.length]!),
     },
-    { rounds: 4 * QUERIES.length, atMost: { 'ranked search': 3 } },
+    { rounds: 2 * QUERIES.length, atMost: { 'the whole search': 5 } },
   );
 });

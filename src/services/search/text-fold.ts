@@ -28,8 +28,9 @@ export function searchWordsWithPlus(folded: string): string[] {
   return folded.match(WORDS_WITH_PLUS) ?? [];
 }
 
+/** Asked for hundreds of thousands of texts at once, and nearly always about a blank. */
 export function isWordChar(character: string): boolean {
-  return WORD_CHAR.test(character);
+  return character !== ' ' && WORD_CHAR.test(character);
 }
 
 /** True for a text of letters and digits only. */

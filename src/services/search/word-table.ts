@@ -1,21 +1,18 @@
 /** The words of many items, each distinct word kept and compared once. */
+import { eachInTurns } from '../timing/page-turns';
+import type { PackedTexts } from './packed-texts';
 import { searchTokens } from './text-fold';
 import { NO_MATCH, type QueryWord, tokenMatchScore, withSynonyms } from './token-match';
 
-/** Texts of many items, one after the other. */
-export interface PackedTexts {
-  values: readonly string[];
-  /** Where the values of an item begin; one more than there are items. */
-  valueStart: Uint32Array;
-}
-
 export interface WordTable {
+  /** Of each item, as they were packed. */
+  values: Uint32Array;
   valueStart: Uint32Array;
   /** The distinct words, and their first and last characters, which rule out most of them at a glance. */
   words: string[];
   initials: Uint16Array;
   finals: Uint16Array;
-  /** The words of all values in order, as positions in `words`, and where those of a value begin. */
+  /** The words of all distinct texts in order, as positions in `words`, and where those of a text begin. */
   ids: Uint32Array;
   idStart: Uint32Array;
   /** The items that hold each word, word by word, and where those of a word begin. */
@@ -23,12 +20,12 @@ export interface WordTable {
   holderStart: Uint32Array;
 }
 
-export function buildWordTable({ values, valueStart }: PackedTexts): WordTable {
+export function* wordTableSteps({ texts, values, valueStart }: PackedTexts): Generator<void, WordTable> {
   const known = new Map<string, number>();
   const ids: number[] = [];
-  const idStart = new Uint32Array(values.length + 1);
-  for (let value = 0; value < values.length; value++) {
-    for (const word of searchTokens(values[value]!)) {
+  const idStart = new Uint32Array(texts.length + 1);
+  yield* eachInTurns(texts, (text, position) => {
+    for (const word of searchTokens(text)) {
       let id = known.get(word);
       if (id === undefined) {
         id = known.size;
@@ -36,18 +33,14 @@ export function buildWordTable({ values, valueStart }: PackedTexts): WordTable {
       }
       ids.push(id);
     }
-    idStart[value + 1] = ids.length;
-  }
+    idStart[position + 1] = ids.length;
+  });
   const words = [...known.keys()];
-  return {
-    valueStart,
-    words,
-    initials: Uint16Array.from(words, (word) => word.charCodeAt(0)),
-    finals: Uint16Array.from(words, (word) => word.charCodeAt(word.length - 1)),
-    ids: Uint32Array.from(ids),
-    idStart,
-    ...listHolders(ids, idStart, valueStart, words.length),
-  };
+  const initials = Uint16Array.from(words, (word) => word.charCodeAt(0));
+  const finals = Uint16Array.from(words, (word) => word.charCodeAt(word.length - 1));
+  yield;
+  const lists = { values, valueStart, ids: Uint32Array.from(ids), idStart };
+  return { ...lists, words, initials, finals, ...(yield* listHolders(lists, words.length)) };
 }
 
 /**
@@ -111,7 +104,7 @@ function scoreWords({ words, initials, finals, holderStart }: WordTable, queryWo
 
 /** The sum of the best scores for each word of the query; null when one is missing. */
 function scoreItem(
-  { valueStart, ids, idStart }: WordTable,
+  { values, valueStart, ids, idStart }: WordTable,
   answers: readonly WordAnswers[],
   item: number,
   laterCost: number,
@@ -120,7 +113,8 @@ function scoreItem(
   for (const { scores } of answers) {
     let best = NO_MATCH;
     for (let value = valueStart[item]!, cost = 0; value < valueStart[item + 1]!; value++, cost += laterCost) {
-      for (let i = idStart[value]!; i < idStart[value + 1]!; i++) {
+      const text = values[value]!;
+      for (let i = idStart[text]!; i < idStart[text + 1]!; i++) {
         const score = scores[ids[i]!]!;
         if (score !== NO_MATCH && score + cost < best) best = score + cost;
       }
@@ -131,20 +125,22 @@ function scoreItem(
   return sum;
 }
 
-function listHolders(
-  ids: readonly number[],
-  idStart: Uint32Array,
-  valueStart: Uint32Array,
+function* listHolders(
+  { values, valueStart, ids, idStart }: Pick<WordTable, 'values' | 'valueStart' | 'ids' | 'idStart'>,
   wordCount: number,
-): Pick<WordTable, 'holders' | 'holderStart'> {
+): Generator<void, Pick<WordTable, 'holders' | 'holderStart'>> {
   const holderStart = new Uint32Array(wordCount + 1);
-  for (const id of ids) holderStart[id + 1]!++;
+  yield* eachInTurns(values, (text) => {
+    for (let i = idStart[text]!; i < idStart[text + 1]!; i++) holderStart[ids[i]! + 1]!++;
+  });
   for (let word = 0; word < wordCount; word++) holderStart[word + 1]! += holderStart[word]!;
   const next = holderStart.slice();
-  const holders = new Uint32Array(ids.length);
-  for (let item = 0; item + 1 < valueStart.length; item++) {
-    const end = idStart[valueStart[item + 1]!]!;
-    for (let i = idStart[valueStart[item]!]!; i < end; i++) holders[next[ids[i]!]!++] = item;
-  }
+  const holders = new Uint32Array(holderStart[wordCount]!);
+  yield* eachInTurns(valueStart.subarray(1), (end, item) => {
+    for (let value = valueStart[item]!; value < end; value++) {
+      const text = values[value]!;
+      for (let i = idStart[text]!; i < idStart[text + 1]!; i++) holders[next[ids[i]!]!++] = item;
+    }
+  });
   return { holders, holderStart };
 }

@@ -61,13 +61,6 @@ export async function runGeneratorAsync<Result>(
   return step.value;
 }
 
-/** Runs it to its end at once. */
-export function runGeneratorSync<Result>(steps: Generator<unknown, Result, unknown>): Result {
-  let step = steps.next();
-  while (!step.done) step = steps.next();
-  return step.value;
-}
-
 /**
  * Repeats a small step, for at most `budgetMs` in each animation frame, until it answers true. Tells whether
  * it got there before `isStopped`.

@@ -2,7 +2,8 @@
 
 import { CONFIG } from '../../../config/config';
 import type { WatchHistoryEntry } from '../../storage/user-data-records';
-import { runGeneratorSync, YIELD_BATCH } from '../../timing/input-yield';
+import { YIELD_BATCH } from '../../timing/input-yield';
+import { runGeneratorSync } from '../../timing/page-turns';
 import { type TitleGroup, titlesByVersionId } from '../title-group';
 import { releaseKey } from './special-rows';
 
