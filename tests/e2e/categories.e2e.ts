@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import type { Provider } from '../provider/provider.ts';
+import { type App, openApp } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
-test('films by category: the viewer looks through them, puts them in order and hides one', async () => {
-  const provider = await sampleProvider();
+/** The home shows the categories instead of its rows. */
+async function openByCategory(provider: Provider): Promise<App> {
   const { server: url, ...login } = provider.account;
   const app = await openApp({
     stored: {
@@ -12,14 +13,21 @@ test('films by category: the viewer looks through them, puts them in order and h
       catalog_home_mode: 'categories',
     },
   });
+  await openMovies(app);
+  return app;
+}
+
+async function openMovies(app: App): Promise<void> {
+  await app.see('[data-live-group-key]');
+  await app.page.locator('[data-section="movies"]').click();
+  await app.page.mouse.move(960, 5);
+}
+
+test('films by category: the viewer looks through them, puts them in order and hides one', async () => {
+  const provider = await sampleProvider();
+  const app = await openByCategory(provider);
   const rows = () => app.page.locator('.cb-row-name').allTextContents();
-  const openMovies = async () => {
-    await app.see('[data-live-group-key]');
-    await app.page.locator('[data-section="movies"]').click();
-    await app.see('.catalog-tile');
-    await app.page.mouse.move(960, 5);
-  };
-  await openMovies();
+  await app.see('.catalog-tile');
   const [first, second, third, fourth] = (await rows()) as [string, string, string, string];
 
   // A second step to the right enters the posters, left of the first one the list has the focus again.
@@ -46,8 +54,19 @@ test('films by category: the viewer looks through them, puts them in order and h
 
   provider.answer('*action=get_vod_streams&category_id=*', { status: 403 });
   await app.restart();
-  await openMovies();
+  await openMovies(app);
+  await app.see('.catalog-tile');
   expect((await rows()).slice(0, 3)).toEqual([third, second, fourth]);
   await app.press(...Array.from({ length: 9 }, () => 'down'), 'ok');
   await app.see('Your provider is refusing requests (error 403)');
+});
+
+test('categories that the provider keeps back can be asked for again', async () => {
+  const provider = await sampleProvider();
+  provider.answer('*action=get_vod_categories', { status: 500 });
+  const app = await openByCategory(provider);
+  await app.see('Press OK to try again');
+  provider.answer('*action=get_vod_categories', null);
+  await app.press('ok');
+  await app.see('.catalog-tile');
 });

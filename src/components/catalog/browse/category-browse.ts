@@ -15,7 +15,7 @@ import { type BrowsePart, type CatalogHost, type CatalogItem, itemId } from '../
 import { poster } from '../poster';
 import { ratingBadgeMarkup } from '../rating-badge';
 import { type CategoryControl, changeCategories } from './category-editing';
-import { CategoryItems } from './category-items';
+import { CategoryItems, failureMessage, type LoadFailure, loadFailure } from './category-items';
 import { type BrowseEntry, CategoryList } from './category-list';
 import { PosterGrid } from './poster-grid';
 
@@ -29,7 +29,9 @@ export class CategoryBrowse implements BrowsePart {
   private readonly list: CategoryList;
   private readonly grid: PosterGrid;
   private categories: readonly CatalogCategory[] = [];
-  private state: 'reading' | 'read' | 'failed' = 'reading';
+  private isRead = false;
+  /** Why there are no categories. */
+  private failure: LoadFailure | null = null;
   /** Titles of the viewer's own lists that the parental lock hides; null until that is known. */
   private lockedIds: ReadonlySet<string> | null = null;
   /** Back from a title's page the focus returns to its tile. */
@@ -63,7 +65,8 @@ export class CategoryBrowse implements BrowsePart {
 
   restart(): void {
     this.categories = [];
-    this.state = 'reading';
+    this.isRead = false;
+    this.failure = null;
     this.lockedIds = null;
     this.isInGrid = false;
     this.items.clear();
@@ -95,11 +98,12 @@ export class CategoryBrowse implements BrowsePart {
       const categories = await kind.loadCategories(account, signal);
       if (signal.aborted) return;
       this.categories = categories;
-      this.state = 'read';
+      this.isRead = true;
+      this.failure = null;
     } catch (error) {
       if (signal.aborted) return;
       log.error('Catalog browse load failed', 'event=xtream.view.load.failed', 'operation=browse', error);
-      this.state = 'failed';
+      this.failure = loadFailure(error);
     }
     if (this.host.mode === 'browse') this.draw();
     await Promise.all([this.items.preload(this.categories), this.findLocked(account, signal)]);
@@ -213,22 +217,17 @@ export class CategoryBrowse implements BrowsePart {
   }
 
   private emptyPage(): SafeMarkup {
-    const text = {
-      reading: 'common.loading',
-      read: this.host.kind.texts.empty,
-      failed: 'catalog.categoryFailed',
-    } as const;
-    return html`<div class="catalog-view catalog-browse" data-nav-container>
-      <p class="catalog-empty">${translate(text[this.state])}</p></div>`;
+    const { failure, isRead } = this;
+    const text = failure
+      ? failureMessage(failure)
+      : translate(isRead ? this.host.kind.texts.empty : 'common.loading');
+    return html`<div class="catalog-view catalog-browse" data-nav-container><p class="catalog-empty">${text}</p></div>`;
   }
 
   /** In place of the posters. */
   private message({ category }: BrowseEntry, isRead: boolean): string {
     const failure = this.items.failureOf(category?.id ?? '');
-    if (failure?.refusedStatus !== undefined) {
-      return translate('catalog.categoryRefused', { code: failure.refusedStatus });
-    }
-    if (failure) return translate('catalog.categoryFailed');
+    if (failure) return failureMessage(failure);
     return translate(isRead ? this.host.kind.texts.emptyCategory : 'common.loading');
   }
 
@@ -255,7 +254,7 @@ export class CategoryBrowse implements BrowsePart {
       return isInGrid ? this.grid.handleAction(action) : this.list.handleAction(action);
     }
     const { account } = this.host;
-    if (action !== 'select' || this.state !== 'failed' || !account) return false;
+    if (action !== 'select' || !this.failure || !account) return false;
     void this.host.open(account);
     return true;
   }

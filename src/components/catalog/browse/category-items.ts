@@ -1,14 +1,15 @@
 /** The titles of an account's categories, each read when it is first looked at. */
 
 import { CONFIG } from '../../../config/config';
+import { translate } from '../../../i18n/translate';
 import type { CatalogCategory } from '../../../services/catalog/catalog-index';
 import { createLogger } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { XtreamRequestError } from '../../../services/xtream/xtream-client';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 
-/** Why a category couldn't be read: by the provider's refusal, or otherwise. */
-interface Failure {
+/** Why something couldn't be read: by the provider's refusal, or otherwise. */
+export interface LoadFailure {
   /** 0 when the refusal carried none. */
   refusedStatus?: number;
 }
@@ -17,7 +18,7 @@ const log = createLogger('Catalog');
 
 export class CategoryItems {
   private readonly lists = new Map<string, readonly CatalogItem[]>();
-  private readonly failures = new Map<string, Failure>();
+  private readonly failures = new Map<string, LoadFailure>();
   /** With the signal of each request: one that was given up may be asked for again. */
   private readonly loading = new Map<string, AbortSignal>();
 
@@ -31,7 +32,7 @@ export class CategoryItems {
     return this.lists.get(categoryId) ?? null;
   }
 
-  failureOf(categoryId: string): Failure | null {
+  failureOf(categoryId: string): LoadFailure | null {
     return this.failures.get(categoryId) ?? null;
   }
 
@@ -70,8 +71,7 @@ export class CategoryItems {
       if (signal.aborted) return;
       const fields = ['event=xtream.view.load.failed', 'operation=category', `kind=${kind.catalogKind}`];
       log.error('Catalog category load failed', ...fields, error);
-      const isRefusal = error instanceof XtreamRequestError && error.code === 'refused';
-      if (!isAhead) this.failures.set(id, isRefusal ? { refusedStatus: error.status ?? 0 } : {});
+      if (!isAhead) this.failures.set(id, loadFailure(error));
     } finally {
       if (!signal.aborted) this.loading.delete(id);
     }
@@ -91,4 +91,15 @@ export class CategoryItems {
     signal.throwIfAborted();
     return items;
   }
+}
+
+export function loadFailure(error: unknown): LoadFailure {
+  const isRefusal = error instanceof XtreamRequestError && error.code === 'refused';
+  return isRefusal ? { refusedStatus: error.status ?? 0 } : {};
+}
+
+export function failureMessage({ refusedStatus }: LoadFailure): string {
+  return refusedStatus === undefined
+    ? translate('catalog.categoryFailed')
+    : translate('catalog.categoryRefused', { code: refusedStatus });
 }
