@@ -116,7 +116,8 @@ export class CatalogView implements AppView, CatalogHost {
     this.deepLinkBack = onBack;
     this.detailFromBrowse = false;
     const opening = this.versions.openGroup(group);
-    if (this.currentGroup?.key !== group.key) onBack(); // none of its copies may be seen
+    if (this.currentGroup?.key === group.key) this.restoreFocusRing();
+    else onBack(); // none of its copies may be seen
     await opening;
   }
 
@@ -154,7 +155,7 @@ export class CatalogView implements AppView, CatalogHost {
     if (this.mode === 'detail') this.page.resume();
     else if (this.mode === 'genres') this.home.showGenreHome();
     else this.browse.renderBrowse();
-    this.restoreFocusRing(); // a pointer that rested here has left the page, and the ring with it
+    this.restoreFocusRing();
   }
 
   private beginRequests(account: PlaylistSource): AbortSignal {
@@ -224,7 +225,10 @@ export class CatalogView implements AppView, CatalogHost {
   }
 
   private leavePage(): void {
-    if (this.extras.closePerson()) return;
+    if (this.extras.closePerson()) {
+      this.restoreFocusRing();
+      return;
+    }
     const goBack = this.wayBack();
     this.deepLinkBack = null;
     this.forgetPage();
@@ -287,6 +291,7 @@ export class CatalogView implements AppView, CatalogHost {
     this.home.resumeFocusRing();
   }
 
+  /** A pointer that rested on a page takes the ring with it when another view covers that. */
   restoreFocusRing(): void {
     const { focused } = this.nav;
     if (this.mode === 'genres') this.home.resumeFocusRing();
