@@ -1,7 +1,7 @@
 /** How the copies of an index are stored: short, as a provider may have hundreds of thousands. */
 
 import { createInterner } from '../stations/station-versions';
-import { type CatalogIndexEntry, leadingNumber } from './catalog-entry';
+import { type CatalogIndexEntry, leadingNumber, titleKey } from './catalog-entry';
 import { shortenTmdbImage } from './tmdb-images';
 
 type PackedEntry = [
@@ -27,13 +27,13 @@ export function packIndexEntry(entry: CatalogIndexEntry): PackedEntry {
 /** For the rows of one index: texts that repeat share one instance. Icons stay short. */
 export function indexRowDecoder(): (row: unknown) => CatalogIndexEntry {
   const shared = createInterner();
-  /** By the number as it is stored: earlier versions kept zeros before it. */
+  /** By the number as it is stored: earlier versions kept zeros before it, and a 0 for none. */
   const titles = new Map<string, Pick<CatalogIndexEntry, 'tmdbId' | 'dedupKey'>>();
   const titleOf = (storedId: string): Pick<CatalogIndexEntry, 'tmdbId' | 'dedupKey'> => {
     let title = titles.get(storedId);
     if (!title) {
       const tmdbId = leadingNumber(storedId);
-      title = { tmdbId, dedupKey: TMDB_KEY + tmdbId };
+      title = { tmdbId, dedupKey: tmdbId && TMDB_KEY + tmdbId };
       titles.set(storedId, title);
     }
     return title;
@@ -45,7 +45,7 @@ export function indexRowDecoder(): (row: unknown) => CatalogIndexEntry {
     if (storedKey.startsWith(TMDB_KEY)) key = titleOf(storedKey.slice(TMDB_KEY.length)).dedupKey;
     else if (storedKey) key = shared(storedKey);
     return {
-      ...{ id, name, categoryId: shared(categoryId), tmdbId, dedupKey: key },
+      ...{ id, name, categoryId: shared(categoryId), tmdbId, dedupKey: key || titleKey('', name, id) },
       ...{ icon, ext: shared(ext), addedAt },
     };
   };
