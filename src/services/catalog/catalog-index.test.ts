@@ -166,11 +166,25 @@ test('hidden categories are never indexed', async () => {
   expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 1']);
 });
 
+test('a provider that has nothing but categories of live sport is read again, too', async () => {
+  const sport = CATEGORIES.slice(2);
+  await serve([series(1, '3')], {}, sport);
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 3']);
+  await serve([series(1, '3'), series(2, '3')], {}, sport);
+  expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 3', '2 in 3']);
+});
+
 test('an index that an earlier version stored in one piece is still read', async () => {
-  const entries = [['7', 'EN - Dune', '1', '438631', '', '~w500/a.jpg', 'mkv', 5]];
+  const entries = [
+    ['7', 'EN - Dune', '1', '438631', '', '~w500/a.jpg', 'mkv', 5],
+    ['8', 'EN - Rocky', '1', '0', 'tmdb:0', '', 'mkv', 5],
+  ];
   const categories = [{ id: '1', name: 'Drama', ruleId: '', count: 1 }];
   await writeCatalogCache('a|catalog_index|movies', { packed: 1, entries, categories, rulesVersion: 6 });
   const index = await getCatalogIndex(ACCOUNT, 'movies');
-  expect(index.entries).toMatchObject([{ id: '7', tmdbId: '438631', dedupKey: 'tmdb:438631', ext: 'mkv' }]);
+  expect(index.entries).toMatchObject([
+    { id: '7', tmdbId: '438631', dedupKey: 'tmdb:438631', ext: 'mkv' },
+    { id: '8', tmdbId: '', dedupKey: 'title:rocky' },
+  ]);
   expect(await readCatalogIndex('b', 'movies')).toBeNull();
 });

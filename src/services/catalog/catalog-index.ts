@@ -18,7 +18,7 @@ import type {
   CatalogKind,
   IndexCategory,
 } from './catalog-entry';
-import { categoryPrefs, forcedCategoryIds, hiddenCategoryIds, hiddenOverrideIds } from './category-prefs';
+import { categoryPrefs, forcedCategoryIds, hiddenCategoryIds } from './category-prefs';
 import {
   categoriesToCarry,
   INDEX_RULES_VERSION,
@@ -75,6 +75,8 @@ const log = createLogger('CatalogIndex');
 
 // All by `catalogIndexKey`.
 const memo = new Map<string, CatalogIndexRecord>();
+/** What a screen has asked for stays in memory. */
+const wanted = new Set<string>();
 const inFlight = new Map<string, Promise<CatalogIndexRecord>>();
 /** When the last build began. One that stored nothing counts as a try, too. */
 const lastTries = new Map<string, number>();
@@ -93,7 +95,9 @@ export async function getCatalogIndex(
   { signal, force, ...options }: IndexOptions = {},
 ): Promise<CatalogIndexRecord> {
   throwIfCancelled(signal);
+  const key = catalogIndexKey(source.id, kind);
   if (!force) {
+    wanted.add(key);
     const known = await readKnown(source, kind);
     throwIfCancelled(signal);
     if (known && isCurrentIndexRules(known)) {
@@ -101,7 +105,6 @@ export async function getCatalogIndex(
       return known;
     }
   }
-  const key = catalogIndexKey(source.id, kind);
   try {
     return await (inFlight.get(key) ?? startBuild(source, kind, { ...options, ...(force && { force }) }));
   } finally {
@@ -169,7 +172,6 @@ export async function warmCatalogIndex(source: PlaylistSource, kind: CatalogKind
   if (isInUse() || (stored.exists && providerRefusedRecently(source)) || wasTriedRecently(key)) return;
   try {
     await startBuild(source, kind);
-    memo.delete(key);
     log.info('Catalog index warmed', 'event=catalog.index.warm', `kind=${kind}`);
   } catch (error) {
     log.warn('Catalog index warm-up failed', 'event=catalog.index.warm.failed', `kind=${kind}`, error);
@@ -282,7 +284,7 @@ async function buildCatalogIndex(
     );
   }
   await storeCatalogIndex(source.id, record);
-  memo.set(key, record);
+  if (wanted.has(key)) memo.set(key, record);
   for (const listener of listeners) listener(source.id, kind);
   return record;
 }
@@ -305,11 +307,7 @@ async function readFromProvider(
     timeout: REQUEST_TIMEOUT_MS,
     categoryMaxBytes: XTREAM.CATEGORY_MAX_BYTES,
     streamMaxBytes: XTREAM.INDEX_CATEGORY_MAX_BYTES,
-    // An index lacks what was hidden before it was built.
-    hiddenCategoryIds: [
-      ...hiddenOverrideIds(prefs),
-      ...hiddenCategoryIds(previous?.categories ?? [], kind, prefs),
-    ],
+    hiddenCategoryIds: hiddenCategoryIds(prefs),
     forcedCategoryIds: forcedCategoryIds(prefs),
     carryCategoryIds: isUsable ? categoriesToCarry(previous, budget, force) : [],
     sliceBudget: budget,

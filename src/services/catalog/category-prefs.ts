@@ -113,7 +113,8 @@ export function forcedCategoryIds(prefs: CategoryPrefs): string[] {
   return idsWith(prefs, ({ forced, hidden }) => forced && !hidden);
 }
 
-export function hiddenOverrideIds(prefs: CategoryPrefs): string[] {
+/** Never taken into it. */
+export function hiddenCategoryIds(prefs: CategoryPrefs): string[] {
   return idsWith(prefs, ({ hidden }) => hidden);
 }
 
@@ -127,11 +128,7 @@ function idsWith(
 // What a list of categories becomes
 
 /** Whatever the parental lock says. */
-export function isCategoryShown(
-  { id, name }: CatalogCategory,
-  kind: CatalogKind,
-  prefs: CategoryPrefs,
-): boolean {
+function isCategoryShown({ id, name }: CatalogCategory, kind: CatalogKind, prefs: CategoryPrefs): boolean {
   const { hidden, forced } = prefs.overrides.get(id) ?? {};
   return !hidden && (forced || matchCategoryRule(name, kind).included);
 }
@@ -145,15 +142,6 @@ export function lockPredicate({ overrides }: CategoryPrefs): (category: CatalogC
 
 export function lockedCategoryIds(categories: readonly CatalogCategory[], prefs: CategoryPrefs): string[] {
   return categories.filter(lockPredicate(prefs)).map(({ id }) => id);
-}
-
-/** Never indexed: hidden by the viewer, or left out by the rules. */
-export function hiddenCategoryIds(
-  categories: readonly CatalogCategory[],
-  kind: CatalogKind,
-  prefs: CategoryPrefs,
-): string[] {
-  return categories.filter((category) => !isCategoryShown(category, kind, prefs)).map(({ id }) => id);
 }
 
 export function applySavedOrder<Category extends CatalogCategory>(

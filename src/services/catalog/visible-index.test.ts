@@ -106,6 +106,7 @@ test('what is locked, hidden or of a hidden version is out of sight, and has ano
   expect(see()).toHaveLength(4);
   expect(parentalLockAffectsIndex('a', 'movies')).toBe(false);
   setCategoriesLocked('a', 'movies', ['1'], true);
+  expect(parentalLockAffectsIndex('a', 'movies')).toBe(true);
   expect(see()).toEqual(['EN - Dune', 'DE - Dune', 'Night']);
   setCategoryHidden('a', 'movies', '2', true);
   expect(see()).toEqual(['EN - Dune', 'DE - Dune']);

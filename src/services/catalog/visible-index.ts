@@ -3,13 +3,14 @@
  * locked, the parental lock's state, and the versions that the account never shows.
  */
 
-import { type ParentalState, parentalLock } from '../parental/parental-lock';
+import { parentalLock } from '../parental/parental-lock';
 import { StorageService } from '../storage/storage-service';
 import type { XtreamSeries, XtreamVodStream } from '../xtream/xtream-records';
 import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind, IndexCategory } from './catalog-entry';
 import {
+  type CategoryPrefs,
   categoryPrefs,
-  hiddenOverrideIds,
+  hiddenCategoryIds,
   lockedCategoryIds,
   lockedOverrideIds,
   visibleInOrder,
@@ -18,8 +19,8 @@ import type { TitleGroup } from './title-group';
 import { versionTag } from './title-names';
 import { expandTmdbImage } from './tmdb-images';
 
-/** Whether the lock hid any category of an index, when that was last looked at. By account and kind. */
-const lockMemory = new Map<string, { state: ParentalState; any: boolean }>();
+/** Whether the lock hid any category of an index, when that was last looked at. By account, kind and `lockKey`. */
+const hidesAny = new Map<string, boolean>();
 const visibleEntries = new WeakMap<
   CatalogIndexRecord,
   { key: string; entries: readonly CatalogIndexEntry[] }
@@ -32,30 +33,24 @@ const visibleEntries = new WeakMap<
 export function visibilityKey(accountId: string, kind: CatalogKind): string {
   const prefs = categoryPrefs(accountId, kind);
   return JSON.stringify([
-    parentalLock.stateKey(),
+    lockKey(prefs),
     StorageService.getHiddenVersionTags(accountId).toSorted(),
-    hiddenOverrideIds(prefs).sort(),
-    parentalLock.active ? lockedOverrideIds(prefs).sort() : [],
+    hiddenCategoryIds(prefs).sort(),
   ]);
 }
 
 /** In the viewer's order. */
 export function visibleIndexCategories(index: CatalogIndexRecord, accountId: string): IndexCategory[] {
   const prefs = categoryPrefs(accountId, index.kind);
-  const state = parentalLock.stateKey();
-  if (state !== 'open') {
-    const any = lockedCategoryIds(index.categories, prefs).length > 0;
-    lockMemory.set(memoryKey(accountId, index.kind), { state, any });
-  }
+  const locked = lockedCategoryIds(index.categories, prefs);
+  hidesAny.set(`${accountId}|${index.kind}|${lockKey(prefs)}`, locked.length > 0);
   return visibleInOrder(index.categories, prefs);
 }
 
 /** Whether a title that the visible index lacks may be missing because of the lock. */
 export function parentalLockAffectsIndex(accountId: string, kind: CatalogKind): boolean {
-  const state = parentalLock.stateKey();
-  if (state === 'open') return false;
-  const known = lockMemory.get(memoryKey(accountId, kind));
-  return known?.state !== state || known.any;
+  if (parentalLock.stateKey() === 'open') return false;
+  return hidesAny.get(`${accountId}|${kind}|${lockKey(categoryPrefs(accountId, kind))}`) ?? true;
 }
 
 /**
@@ -78,7 +73,7 @@ export function lockedTitles(
 }
 
 export function forgetLockedIndexes(): void {
-  lockMemory.clear();
+  hidesAny.clear();
 }
 
 /** In index order. The same list for as long as nothing changed: compare it to see that. */
@@ -129,6 +124,7 @@ function listedItem(accountId: string, { name, icon, categoryId }: CatalogIndexE
   return { accountId, name, poster: expandTmdbImage(icon), rating: '', categoryId };
 }
 
-function memoryKey(accountId: string, kind: CatalogKind): string {
-  return `${accountId}|${kind}`;
+/** What the parental lock hides at the moment: by its state, and by the categories that the viewer locked. */
+function lockKey(prefs: CategoryPrefs): string {
+  return [parentalLock.stateKey(), ...(parentalLock.active ? lockedOverrideIds(prefs).sort() : [])].join();
 }
