@@ -21,7 +21,8 @@ import { DataLoader } from './data-loader';
 import { DueReminders } from './due-reminders';
 import { GuideUpdates } from './guide-updates';
 import { KeyDispatch } from './key-dispatch';
-import { AppExit } from './leave-app';
+import { AppExit, flushUserData } from './leave-app';
+import type { LocalService } from './local-service';
 import { Screens } from './screens';
 import { Sections } from './sections';
 import { SetupReload } from './setup-reload';
@@ -33,7 +34,9 @@ const logger = createLogger('App');
 
 export class App {
   readonly sleepTimer = sleepTimer;
-  readonly exit = new AppExit();
+  readonly exit = new AppExit({ flush: flushUserData, leave: () => this.leave() });
+  /** Null where no service of the application's own runs beside it. */
+  localService: LocalService | null = null;
   readonly screens: Screens = new Screens(this);
   readonly views: ViewStack = new ViewStack(viewEntries(this), this.screens.tabBar);
   readonly sections = new Sections(this);
@@ -57,10 +60,29 @@ export class App {
     setGuideLookup(epgStore);
     const app = new App();
     app.listen();
+    if (platform.hasLocalService) await app.bindLocalService();
     stopTimer();
     reminderStore.reschedulePending();
     await app.loader.loadData({ boot: true });
     app.reminders.handleLaunchParams(platform.launchParams());
+    await app.localService?.run();
+  }
+
+  private async bindLocalService(): Promise<void> {
+    const { LocalService } = await import('./local-service');
+    this.localService = new LocalService({
+      flushUserData,
+      queueDeviceSetupSync: (makeChanges) => this.setupReload.queueDeviceSetupSync(makeChanges),
+      refreshSetupInfo: async () => {},
+      refreshUploads: async () => {},
+      loadData: () => this.loader.loadData(),
+    });
+    this.localService.bindBundledServiceLifecycle();
+  }
+
+  private leave(): void {
+    this.localService?.stopBundledService();
+    platform.exit();
   }
 
   /** Starts whatever reacts: to keys, to the pointer, to the clock, to other parts. */

@@ -75,7 +75,7 @@ export async function flushUserData(reason: string): Promise<boolean> {
 export class AppExit {
   readonly guard = new ExitGuard(() => void this.exitApp());
 
-  constructor(private readonly steps = { flush: flushUserData, leave: () => platform.exit() }) {}
+  constructor(private readonly steps: { flush(reason: string): Promise<boolean>; leave(): void }) {}
 
   /** Back where nothing is left to go back to. */
   readonly backToExit = (): void => this.guard.request();

@@ -28,10 +28,12 @@ export async function onSettingsSaved(app: App, result: SettingsResult): Promise
       break;
     case 'reload':
       applyLocale(app);
+      app.localService?.publishState();
       await reloadSources(app, clearPlaylistCache);
       break;
     case 'apply':
       applyLocale(app);
+      app.localService?.publishState();
       showLiveList(app, true);
       break;
     case 'cancel':

@@ -39,9 +39,9 @@ const logger = createLogger('App');
 export class SetupReload {
   private pendingSetupReload = false;
   /** Reloads run one after another. */
-  private deviceSetupSync: Promise<unknown> = Promise.resolve();
+  private deviceSetupSync: Promise<void> = Promise.resolve();
 
-  constructor(private readonly app: Pick<App, 'views' | 'screens' | 'loader'>) {}
+  constructor(private readonly app: Pick<App, 'views' | 'screens' | 'loader' | 'localService'>) {}
 
   addPhoneSource(payload: PairingPayload): void {
     const sources = structuredClone(StorageService.getPlaylists()) as PlaylistSource[];
@@ -53,7 +53,20 @@ export class SetupReload {
     }
     usageEvents.track('playlist_added', added.source ?? 'url');
     showToast(translate('pairing.added'));
-    this.deviceSetupSync = this.deviceSetupSync.then(() => this.reloadFromDeviceSetup());
+    void this.queueDeviceSetupSync(async () => true);
+    this.app.localService?.publishState();
+  }
+
+  /** Makes changes when it is their turn, and reloads when they tell of other sources. Never fails. */
+  queueDeviceSetupSync(makeChanges: () => Promise<boolean>): Promise<void> {
+    this.deviceSetupSync = this.deviceSetupSync.then(async () => {
+      try {
+        if (await makeChanges()) await this.reloadFromDeviceSetup();
+      } catch (error) {
+        logger.error('Device setup sync failed:', error);
+      }
+    });
+    return this.deviceSetupSync;
   }
 
   /** Called where the viewer has come back to the live list. */
