@@ -109,3 +109,15 @@ test('titles of which nothing is known are in the newest rows, and the best 250 
   expect([numbers.get(ROWS.newReleases)!.at(-1), numbers.get(ROWS.recentlyAdded)![0]]).toEqual([11, 11]);
   expect(rows[2]).toMatchObject({ name: 'IMDb Top 250', prefixes: ['2.', '7.'], titleLimit: 250 });
 });
+
+test.each([
+  [null, [ROWS.recentlyAdded]],
+  [{ resolve: async () => new Map(), missing: async () => 12, originalTitles: async () => new Map() }, []],
+])('the newest titles wait for their facts only where somebody will tell them', async (facts, rows) => {
+  const entries = Array.from({ length: 12 }, (_, index) => {
+    const [id, name, tmdbId] = [String(index), `Film ${index}`, String(1000 + index)];
+    return { ...{ id, name, tmdbId, categoryId: '', icon: '', ext: '' }, addedAt: 1, dedupKey: `tmdb:${id}` };
+  });
+  const catalog = await buildGenreCatalog(entries, 'movies', facts && { kind: 'movies', ...facts }, []);
+  expect(catalog.rows.map(({ id }) => id)).toEqual(rows);
+});
