@@ -19,7 +19,7 @@ import {
   nextEpisodeAfter,
   type WatchedMark,
 } from './episodes';
-import { SeriesCopies } from './series-copies';
+import type { SeriesCopies } from './series-copies';
 
 export class OpenSeries {
   /** 0 until the first copy is known. */
@@ -40,8 +40,10 @@ export class OpenSeries {
     readonly account: PlaylistSource,
     readonly series: XtreamSeries,
     readonly identity: string,
-    readonly copies = new SeriesCopies(),
-  ) {}
+    readonly copies: SeriesCopies,
+  ) {
+    this.chooseSeason();
+  }
 
   /** The same title in another copy; the season stays when that has it. */
   inCopy(series: XtreamSeries): OpenSeries {

@@ -16,7 +16,7 @@ import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles
 import type { SearchedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
-import type { CatalogHost, TitlePage, VersionExtent } from '../catalog/catalog-host';
+import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
 import { LoadedPage, type OpenedCopy } from '../catalog/detail/loaded-page';
 import { playButton } from '../catalog/detail/title-frame';
 import type { SubtitledTitle } from '../catalog/detail/title-subtitles';
@@ -28,32 +28,46 @@ import { type EpisodeFacts, EpisodeList } from './episode-list';
 import { episodeUrl, playbackInSeries } from './episode-playback';
 import { allEpisodes, type EpisodeNumbers, episodeCode } from './episodes';
 import { OpenSeries } from './open-series';
+import { SeriesCopies } from './series-copies';
 import { continueTiles, resumedInSeries, watchlistTiles } from './series-lists';
 
 /** More copies than that are never looked into. */
 const MAX_OTHER_COPIES = 60;
 
+const MAX_REMEMBERED_SERIES = 8;
+
 const log = createLogger('Series');
 
 export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
-  private readonly list: EpisodeList;
-
-  constructor(host: CatalogHost) {
-    super(host);
-    this.list = new EpisodeList(
-      host,
-      (episode) => this.episodeFacts(episode),
-      (id) => this.shown?.ownEpisode(id),
-    );
-  }
+  private list = this.newList();
+  /** Of the series opened last, by the identity of their pages. */
+  private readonly lastCopies = new Map<string, SeriesCopies>();
 
   // Opening
 
   protected begin({ account, item, identity }: OpenedCopy, last: OpenSeries | null): OpenSeries {
     const series = item as XtreamSeries;
     if (last) return last.inCopy(series);
-    this.list.restart();
-    return new OpenSeries(account, series, identity);
+    this.list = this.newList();
+    return new OpenSeries(account, series, identity, this.copiesOf(identity));
+  }
+
+  /** Back from a similar title, the page is complete at once, and its focus where it was. */
+  private copiesOf(identity: string): SeriesCopies {
+    const copies = this.lastCopies.get(identity) ?? new SeriesCopies();
+    this.lastCopies.delete(identity);
+    this.lastCopies.set(identity, copies);
+    const [oldest] = this.lastCopies.keys();
+    if (this.lastCopies.size > MAX_REMEMBERED_SERIES && oldest) this.lastCopies.delete(oldest);
+    return copies;
+  }
+
+  private newList(): EpisodeList {
+    return new EpisodeList(
+      this.host,
+      (episode) => this.episodeFacts(episode),
+      (id) => this.shown?.ownEpisode(id),
+    );
   }
 
   protected async load(shown: OpenSeries, signal: AbortSignal): Promise<void> {

@@ -94,12 +94,17 @@ test('within a page, what grows above the list moves nothing in sight, and the p
   render(texts, 1300);
   expect(scroller.scrollTop).toBe(300);
 
+  scroller.replaceWith(scroller.cloneNode()); // another page, where the list comes later
+  render(texts, 1300);
+  const page = focus.container.firstElementChild as HTMLElement;
+  expect(page.scrollTop).toBe(0);
+
   list.focus(4000);
   const placeOnScreen = () => focus.focused!.getBoundingClientRect().top;
   const place = placeOnScreen();
-  expect(isInView(focus.focused!, scroller)).toBe(true);
+  expect(isInView(focus.focused!, page)).toBe(true);
   render(texts, 900);
   expect(placeOnScreen()).toBeCloseTo(place, 0);
   for (let step = 0; step < 40; step++) expect(list.move('up')).toBe(true);
-  expect([list.focused, isInView(focus.focused!, scroller)]).toEqual([3960, true]);
+  expect([list.focused, isInView(focus.focused!, page)]).toEqual([3960, true]);
 });

@@ -66,7 +66,7 @@ export class LongList {
   /** Where the list begins in the element that scrolls: 0 unless it stands in a page. */
   private lead = 0;
   /** The offset was chosen while no element could take it. */
-  private isUnwritten = true;
+  private isUnwritten: boolean;
   /** How many items have an estimated or a measured size. */
   private sized = 0;
   /** The item to focus once the view is drawn; -1 while the focus is elsewhere. */
@@ -76,6 +76,7 @@ export class LongList {
   constructor(private readonly options: LongListOptions) {
     const { pitch, columns = { count: 1, pitch: 1 }, overscan = 12, assumedSize } = options;
     this.size = assumedSize;
+    this.isUnwritten = !options.inPage; // a page knows itself where it stands
     this.grid = new GridVirtualizer({
       columnStride: columns.pitch,
       fallbackViewportWidth: columns.pitch * columns.count,
@@ -255,7 +256,9 @@ export class LongList {
     this.lead =
       spacer.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
     this.grid.rows.setLeadingSize(this.lead);
-    if (lead !== this.lead && lead > 0 && offset > lead) this.scrollTo(offset + this.lead - lead);
+    // Elsewhere the browser sees to it, without stopping a page that is scrolling to its focus.
+    const isHeld = this.focused >= 0 && lead > 0 && offset > lead;
+    if (isHeld && lead !== this.lead) this.scrollTo(offset + this.lead - lead);
     if (this.isUnwritten) this.writeOffset();
     else this.readOffset();
     if (lead !== this.lead || offset !== this.offset) this.draw();
@@ -267,7 +270,7 @@ export class LongList {
     const { sideways } = this.options;
     const size = scroller && (sideways ? scroller.clientWidth : scroller.clientHeight);
     if (!size) {
-      this.isUnwritten = true;
+      this.isUnwritten ||= !this.options.inPage;
       return;
     }
     this.size = size;

@@ -140,8 +140,10 @@ export class TitleFrame {
     const isResting = wantedKey === this.restingKey;
     const target = (isResting ? null : find(wantedKey)) ?? main;
     this.restingKey = main?.dataset.key ?? '';
-    if (target) nav.focus(target, !isNew || target !== main);
+    if (target) nav.focus(target, !isNew);
     else if (!nav.focusFirst()) nav.focus(null);
+    // Back from a similar title the page stands where it was left, without travelling there.
+    if (isNew && target !== main) target?.scrollIntoView({ block: 'center', behavior: 'instant' });
   }
 
   private page(content: TitlePageContent, hasPoster: boolean): SafeMarkup {
