@@ -92,7 +92,7 @@ test('who wants categories gets no home, and nothing is asked for one', async ()
   expect(onBack).toHaveBeenCalled();
 });
 
-test('back from the settings, where the lock was closed, nothing locked shows for a moment, nor after a start', async () => {
+test('a lock closed in the settings takes its titles off the home and from their page at once, and after a start', async () => {
   const film = 'Ninth Floor Thunder'; // the most popular one
   const sees = () => container.textContent.includes(film);
   parentalLock.setPin('1234');
@@ -101,6 +101,9 @@ test('back from the settings, where the lock was closed, nothing locked shows fo
   expect(sees()).toBe(true);
   await expect.poll(() => loadHomeSnapshot('a', 'movies')).not.toBeNull();
 
+  const title = view.home.genreCatalog!.groups.find(({ displayName }) => displayName === film)!;
+  await view.versions.openGroup(title);
+  expect(view.mode).toBe('detail');
   view.onHidden();
   view.deactivate();
   parentalLock.lock();
