@@ -3,7 +3,7 @@ import { buildPackedIndex, type PackedIndex, searchPackedIndex } from '../servic
 import { buildNameIndex, type NameIndex, searchNameIndex } from '../services/search/name-search';
 import type { IndexAnswer, SearchPositions } from './search-service';
 
-export type ListSearchOwner = 'sidebar' | 'epg-grid' | 'search';
+export type ListSearchOwner = 'sidebar' | 'epg-grid';
 
 /** "names" searches the first text of an item only, and ranks like titles. */
 export type ListSearchMode = 'fields' | 'names';

@@ -12,7 +12,8 @@ export interface SearchIndexRequest {
   sessionId: number;
   /** Begins the session, with empty lists. */
   reset?: boolean;
-  /** Long lists come in parts, and others follow these. Until the last is there, the list before is searched. */
+  /** Long lists come in parts. Until the last is there, the list before is searched. */
+  continues?: boolean;
   hasMore?: boolean;
   /** For each item its texts. */
   channels?: string[][];
@@ -48,7 +49,7 @@ export interface IndexAnswer {
   accepted: boolean;
 }
 
-type ListName = keyof SearchLists;
+export type ListName = keyof SearchLists;
 
 interface SearchLists {
   channels: PackedIndex;
@@ -76,7 +77,7 @@ export class SearchService {
   private arriving = new Map<ListName, Arriving>();
 
   async index(request: SearchIndexRequest): Promise<IndexAnswer> {
-    const { sessionId, hasMore } = request;
+    const { sessionId, continues, hasMore } = request;
     if (request.reset) {
       this.session = sessionId;
       this.lists = emptyLists();
@@ -84,7 +85,10 @@ export class SearchService {
     }
     if (sessionId !== this.session) return { accepted: false };
     const given = partsOf(request);
-    for (const [list, part] of given) this.append(list, part);
+    for (const [list, part] of given) {
+      if (!continues) this.arriving.set(list, part);
+      else this.append(list, part);
+    }
     if (hasMore) return { accepted: true };
     for (const [list] of given) {
       if (!(await this.build(list, sessionId))) return { accepted: false };
@@ -111,9 +115,7 @@ export class SearchService {
   }
 
   private append(list: ListName, part: Arriving): void {
-    const arrived = this.arriving.get(list);
-    if (!arrived) this.arriving.set(list, part);
-    if (!arrived) return;
+    const arrived = this.arriving.get(list)!;
     for (const item of part.documents) arrived.documents.push(item);
     for (const name of part.names) arrived.names.push(name);
     for (const alias of part.aliases) arrived.aliases.push(alias);

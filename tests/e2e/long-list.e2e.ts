@@ -26,7 +26,7 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
   expect(await app.page.locator('[data-list-position]').count()).toBeLessThanOrEqual(60);
 
   await app.page.locator('[data-section="search"]').click();
-  expect(await costOfTyping(app, costOf, '3100', '.plain-row-name')).toBeLessThan(100);
+  expect(await costOfTyping(app, costOf, '3100', '#view-search .channel-name')).toBeLessThan(100);
   await app.press('Escape', 'down'); // out of the search, out of the tab bar
 
   await app.press('2', '5', '0', '0', '0');

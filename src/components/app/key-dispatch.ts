@@ -73,6 +73,7 @@ const colourKeys: KeyRule = ({ views, screens }, { action, top }) => {
   screens.sidebar.hide();
   screens.menu.hide();
   screens.stopPreview();
+  if (wanted.tab) screens.tabBar.setActive(wanted.tab.id); // the search box may be open
   wanted.open?.();
   return true;
 };

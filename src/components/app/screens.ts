@@ -126,10 +126,15 @@ export class Screens {
     showToast(translate(message, { name: stationName(index) }));
   }
 
-  /** Out of the full screen, into the live list. */
+  /** Out of the full screen, into the live list, where the channel goes on; or back to what was found. */
   private leavePlayer(): void {
     const { player, channelList } = this;
     const { views, setupReload } = this.app;
+    if (views.home === 'search') {
+      this.stopPreview();
+      views.showView('search');
+      return;
+    }
     channelList.prepareReturnFromPlayer(player.getCurrentIndex());
     views.showView('channels');
     player.applyPresentation();

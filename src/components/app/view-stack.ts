@@ -67,7 +67,7 @@ export class ViewStack {
       else hideElement(entry.container);
     }
     this.stack = stackWith(this.stack, view);
-    tabBar.setShown(next.tab !== undefined);
+    tabBar.setShown(next.tab !== undefined, this.home === 'search');
     next.onShown?.();
     if (next.tab && !tabBar.searchOpen) tabBar.setActive(next.tab.id);
   }

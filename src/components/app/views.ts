@@ -166,7 +166,9 @@ function searchResults(app: App): ViewEntry<SearchView> {
     container,
     tab: { id: 'search', labelKey: 'nav.search' },
     leadsBack: true,
+    promptName: 'search_prompt',
     open: () => app.sections.openSearch(),
+    onShown: () => view.onShown(),
     onAccountChanged: (account) => app.sections.repeatSearch(account),
   };
 }

@@ -3,7 +3,7 @@
 import { translatePlural } from '../../i18n/translate';
 import { episodeBadge } from '../../services/catalog/episode-names';
 import { distinctVersions, type TitleGroup } from '../../services/catalog/title-group';
-import { posterUrl } from '../../services/catalog/title-pictures';
+import { posterUrl, titleYear } from '../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import { BOOKMARK_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
@@ -19,6 +19,8 @@ export interface TitleCardOptions {
   isNear?: boolean;
   /** Only on the home, the grids and in the search. */
   hasVersionCount?: boolean;
+  /** Only in the search, where titles of the same name stand side by side. */
+  hasYear?: boolean;
   /** It is on the watchlist. */
   isSaved?: boolean;
   /** Its place in a ranking, such as "7.". */
@@ -28,17 +30,23 @@ export interface TitleCardOptions {
 }
 
 export function titleCard(title: TitleGroup, options: TitleCardOptions): SafeMarkup {
-  const { attributes, isFocused = false, rank, ...marks } = options;
+  const { attributes, isFocused = false, hasYear, rank, ...marks } = options;
+  const year = hasYear && titleYear(title);
   return html`<div class="title-card focus-ring-only${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
     <div class="title-card-art">${titleCardArt(title, marks)}</div>
-    <div class="title-card-name">${rank ? html`<span class="title-card-rank">${rank}</span> ` : null}${title.displayName}</div>
+    <div class="title-card-name">${rank ? html`<span class="title-card-rank">${rank}</span> ` : null}${title.displayName}${year ? html` <span class="title-card-year">${year}</span>` : null}</div>
   </div>`;
 }
 
 /** The poster and what lies on it. */
 export function titleCardArt(
   title: TitleGroup,
-  { isNear, hasVersionCount, isSaved, resume }: Omit<TitleCardOptions, 'attributes' | 'isFocused' | 'rank'>,
+  {
+    isNear,
+    hasVersionCount,
+    isSaved,
+    resume,
+  }: Omit<TitleCardOptions, 'attributes' | 'isFocused' | 'hasYear' | 'rank'>,
 ): SafeMarkup {
   const count = distinctVersions(title.versions).length;
   const episode = resume && episodeBadge(resume);

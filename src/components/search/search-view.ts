@@ -1,21 +1,29 @@
-/** Results of the tab bar's search box: for now the channels, best first. */
-
+/** What is found for the text of the tab bar's search box: films, series, channels and programmes. */
 import { translate } from '../../i18n/translate';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { channelStore } from '../../services/channels/channel-store';
-import { groupDisplayName } from '../../services/channels/group-label';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
-import { channelSearchFields, searchChannelsLocally } from '../../services/search/field-search';
-import { ListSearchClient } from '../../services/search/list-search-client';
+import { reminderStore } from '../../services/reminders/reminder-store';
+import { isEmpty } from '../../services/search/search-results';
+import { SearchSession } from '../../services/search/search-session';
+import type { SearchedProgramme } from '../../services/search/searched-programmes';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
+import { onLogoFailure } from '../channels/channel-logos';
+import { ProgrammeActions } from '../guide/programme-actions';
+import { FrameDrawing } from '../toolkit/frame-drawing';
 import { SEARCH_ICON } from '../toolkit/glyphs';
-import { html } from '../toolkit/html';
+import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
+import type { FocusHolder } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
+import type { NavDirection } from '../toolkit/nav-geometry';
 import { quietPage } from '../toolkit/quiet-page';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
+import { type GridKind, programmeAction, RESULTS } from './result-cards';
+import { ResultGrid } from './result-grid';
+import { ResultSections } from './result-sections';
 
 export interface SearchViewHandlers {
   onRevealTabBar(): void;
@@ -26,101 +34,249 @@ export interface SearchViewHandlers {
   onOpenSeries(account: PlaylistSource, group: TitleGroup): void;
 }
 
-/** The list follows this long after the last letter. */
-const QUERY_DELAY_MS = 200;
-const MAX_RESULTS = 60;
+/** Earlier results stay this long while another text is being looked for: most answers come sooner. */
+const HINT_AFTER_MS = 400;
 
 export class SearchView implements AppView {
   private active = false;
-  private pending: ReturnType<typeof setTimeout> | undefined;
-  /** The latest text; answers to an earlier one are late. */
+  private account: PlaylistSource | null = null;
   private query = '';
-  private readonly client = new ListSearchClient<Channel>('search', 'fields', channelSearchFields);
+  /** The viewer has gone down into results that aren't there yet. */
+  private wantsFocus = false;
+  private hint: ReturnType<typeof setTimeout> | undefined;
+  private showsHint = false;
   private readonly nav: SpatialNavigator;
+  private readonly sections: ResultSections;
+  private readonly grid: ResultGrid;
+  private readonly drawing = new FrameDrawing(() => this.draw());
+  private readonly session = new SearchSession({ onChange: (isNew) => this.onResults(isNew) });
+  private readonly programmes = new ProgrammeActions({
+    onPlay: (index, catchup) => this.handlers.onPlayChannel(index, catchup),
+    onChange: () => this.render(),
+  });
 
   constructor(
     private readonly container: HTMLElement,
     private readonly handlers: SearchViewHandlers,
   ) {
-    this.nav = new SpatialNavigator(container);
+    this.nav = new SpatialNavigator(container, (element) => revealSection(element));
+    const { nav } = this;
+    const focus: FocusHolder = {
+      get focused() {
+        return nav.focused;
+      },
+      focus(element) {
+        nav.focus(element);
+        if (handlers.tabBarFocused()) nav.clearHighlight();
+      },
+    };
+    this.sections = new ResultSections(container, focus);
+    this.grid = new ResultGrid(container, focus);
+    container.addEventListener('pointerleave', () => nav.clearHighlight());
+    container.addEventListener('scroll', ({ target }) => this.onScroll(target), true);
+    reminderStore.onChange(() => this.render());
+    onLogoFailure(() => this.render());
   }
+
+  // For the application
 
   get isActive(): boolean {
     return this.active;
   }
 
-  async open(_account: PlaylistSource | null): Promise<void> {
+  get isPromptVisible(): boolean {
+    return this.programmes.resumePrompt.visible;
+  }
+
+  /** Begins with nothing typed. */
+  async open(account: PlaylistSource | null): Promise<void> {
     this.active = true;
+    this.account = account;
+    this.query = '';
+    this.session.open(account);
   }
 
   deactivate(): void {
+    if (!this.active) return;
     this.active = false;
-    clearTimeout(this.pending);
-    this.client.release();
+    this.session.close();
   }
 
   scheduleQuery(text: string): void {
-    clearTimeout(this.pending);
-    this.pending = setTimeout(() => void this.setQuery(text), QUERY_DELAY_MS);
+    void this.setQuery(text);
   }
 
+  /** Completes when the results are there, or something else is looked for. */
   async setQuery(text: string): Promise<void> {
-    clearTimeout(this.pending);
-    const query = text.trim();
-    this.query = query;
-    const found = query ? await this.find(query) : [];
-    if (query !== this.query) return;
-    const rows = found.slice(0, MAX_RESULTS).map((channel) => {
-      const index = channelStore.indexOf(channel);
-      return html`<button type="button" class="plain-row" data-key="ch:${index}" data-focusable
-        data-channel-index="${index}"><span class="plain-row-name">${channel.name}</span
-        ><span class="plain-row-note">${groupDisplayName(channel.group)}</span></button>`;
-    });
-    const empty = quietPage(SEARCH_ICON, translate('nav.search'), query ? translate('search.empty') : '');
-    const list = html`<div class="plain-page" data-nav-container><h1 class="plain-title">${translate(
-      'common.channels',
-    )}</h1>${rows}</div>`;
-    morph(this.container, rows.length > 0 ? list : empty);
+    this.query = text.trim();
+    this.grid.kind = null;
+    this.wantsFocus = false;
+    clearTimeout(this.hint);
+    this.hint = setTimeout(() => {
+      this.showsHint = true;
+      this.render();
+    }, HINT_AFTER_MS);
+    await this.session.search(text);
   }
 
-  focusFirstResult(): void {
-    if (!this.nav.focusFirst()) this.handlers.onRevealTabBar();
+  /** On the screen again: what the viewer may see can be less than before. */
+  onShown(): void {
+    this.session.follow();
+    this.draw();
+    this.restoreFocusRing();
+  }
+
+  dismissPrompt(): void {
+    this.programmes.dismiss();
+  }
+
+  // Drawing
+
+  render(): void {
+    this.drawing.request();
+  }
+
+  private onResults(isNew: boolean): void {
+    const { session, sections, grid, nav } = this;
+    if (!session.isSearching) {
+      clearTimeout(this.hint);
+      this.showsHint = false;
+    }
+    sections.show(session.results, this.account !== null);
+    grid.show(session.results);
+    if (isNew) {
+      nav.focus(null);
+      sections.restart();
+    }
+    this.draw();
+    if (this.wantsFocus && !session.isSearching) this.focusFirstResult();
+  }
+
+  private draw(): void {
+    this.drawing.cancel();
+    const { session, container, nav } = this;
+    if (!this.query) container.replaceChildren();
+    const isWaiting = session.isSearching && !this.showsHint; // the earlier results stay meanwhile
+    if (!this.query || isWaiting || !container.checkVisibility()) return;
+    const lists = this.grid.list ? [this.grid.list] : this.sections.lists;
+    for (const list of lists) list.beforeDrawing();
+    morph(container, this.markup());
+    for (const list of lists) list.afterDrawing();
+    nav.clearDetachedFocus();
+  }
+
+  private markup(): SafeMarkup {
+    const { session, grid, query } = this;
+    if (session.isSearching) return notice('search.loading');
+    if (grid.kind) return grid.markup(grid.kind, query);
+    if (!isEmpty(session.results)) return this.sections.markup();
+    return notice(session.isLoadingLibrary ? 'search.indexing' : 'search.empty');
+  }
+
+  // The focus
+
+  clearFocusRing(): void {
+    this.nav.clearHighlight();
   }
 
   restoreFocusRing(): void {
-    const { focused } = this.nav;
-    if (focused && this.container.contains(focused)) this.nav.focus(focused);
+    const { nav, handlers, container } = this;
+    if (handlers.tabBarFocused()) return;
+    if (nav.focused && container.contains(nav.focused)) nav.focus(nav.focused);
     else this.focusFirstResult();
   }
 
+  /** Down from the search box. Results that are on their way get the focus when they come. */
+  focusFirstResult(): void {
+    this.wantsFocus = this.session.isSearching;
+    if (this.wantsFocus) return;
+    const hasFocus = this.grid.list?.focus(0) ?? this.sections.focusFirst();
+    if (!hasFocus) this.handlers.onRevealTabBar();
+  }
+
   handleAction(action: KeyAction): void {
+    if (this.programmes.resumePrompt.handleAction(action)) return;
     switch (action) {
-      case 'back':
-        this.handlers.onBack();
-        break;
-      case 'select': {
-        const index = this.nav.focused?.dataset.channelIndex;
-        if (index !== undefined) this.handlers.onPlayChannel(Number(index));
-        break;
-      }
       case 'up':
       case 'down':
       case 'left':
       case 'right':
-        if (!this.nav.move(action) && action === 'up') {
-          this.nav.clearHighlight();
-          this.handlers.onRevealTabBar();
-        }
+        this.move(action);
+        break;
+      case 'select':
+        this.activate(this.nav.focused);
+        break;
+      case 'back':
+        if (this.grid.kind) this.closeGrid(this.grid.kind);
+        else this.handlers.onBack();
     }
   }
 
-  /** In the background; when that fails, here. */
-  private async find(query: string): Promise<Channel[]> {
-    const { channels } = channelStore;
-    try {
-      return await this.client.query(channels, query);
-    } catch {
-      return query === this.query ? searchChannelsLocally(channels, query) : [];
+  private move(direction: NavDirection): void {
+    const { grid, sections, session } = this;
+    const hasMoved = grid.list ? grid.list.move(direction) : sections.move(direction);
+    if (direction === 'up' && !hasMoved) {
+      this.nav.clearHighlight();
+      this.handlers.onRevealTabBar();
+    } else if (grid.list ? grid.isNearEnd : sections.isAtEnd) {
+      session.expand();
     }
   }
+
+  private onScroll(element: EventTarget | null): void {
+    const lists = this.grid.list ? [this.grid.list] : this.sections.lists;
+    for (const list of lists) list.onScroll(element);
+    const { scrollTop, clientHeight, scrollHeight } = element as Element;
+    const isLong = (element as Element).matches('.search-rows, .search-grid-cards');
+    if (isLong && scrollTop + 2 * clientHeight > scrollHeight) this.session.expand();
+  }
+
+  // What OK does
+
+  private activate(element: HTMLElement | null): void {
+    const { account, handlers } = this;
+    const { movies, series, channels, programmes } = this.session.results;
+    const key = element?.dataset.key;
+    if (element?.dataset.searchViewAll) this.openGrid(element.dataset.searchViewAll as GridKind);
+    const film = movies.items.find((title) => RESULTS.movies.keyOf(title) === key);
+    if (film && account) handlers.onOpenMovie(account, film);
+    const show = series.items.find((title) => RESULTS.series.keyOf(title) === key);
+    if (show && account) handlers.onOpenSeries(account, show);
+    const channel = channels.items.find((one) => RESULTS.channels.keyOf(one) === key);
+    if (channel) this.playLive(channel);
+    const programme = programmes.items.find((one) => RESULTS.programmes.keyOf(one) === key);
+    if (programme) this.activateProgramme(programme);
+  }
+
+  /** As its row says: only one that offered the archive tells that it isn't there. */
+  private activateProgramme(found: SearchedProgramme): void {
+    if (programmeAction(found) === 'openChannel') this.playLive(found.channel);
+    else void this.programmes.activateProgramme(channelStore.indexOf(found.channel), found.programme);
+  }
+
+  private playLive(channel: Channel): void {
+    const index = channelStore.indexOf(channel);
+    if (index >= 0) this.handlers.onPlayChannel(index);
+  }
+
+  private openGrid(kind: GridKind): void {
+    this.grid.open(kind);
+    this.draw();
+    this.grid.list?.focus(0);
+  }
+
+  private closeGrid(kind: GridKind): void {
+    this.grid.kind = null;
+    this.draw();
+    this.sections.focusAll(kind);
+  }
+}
+
+function notice(text: 'search.loading' | 'search.indexing' | 'search.empty'): SafeMarkup {
+  return html`<div class="search-notice" data-key="notice">${quietPage(SEARCH_ICON, translate(text), '')}</div>`;
+}
+
+/** A section is seen as a whole while it has the focus. */
+function revealSection(element: HTMLElement | null): void {
+  element?.closest('.search-section')?.scrollIntoView({ block: 'nearest' });
 }

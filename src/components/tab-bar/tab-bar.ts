@@ -107,7 +107,8 @@ export class TabBar {
     this.render();
   }
 
-  setShown(shown: boolean): void {
+  /** @param keepsSearch what was typed is there again when the bar comes back */
+  setShown(shown: boolean, keepsSearch = false): void {
     this.isShown = shown;
     document.body.classList.toggle('tabbar-docked', shown);
     if (shown) {
@@ -115,7 +116,8 @@ export class TabBar {
     } else {
       this.hasFocus = false;
       this.parts?.switcher.closeMenu();
-      this.shrinkSearch();
+      if (keepsSearch) this.parts?.search.stopTyping();
+      else this.shrinkSearch();
     }
     this.parts?.element.classList.toggle('tab-bar--hidden', !shown);
     this.render();

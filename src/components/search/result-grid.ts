@@ -1,0 +1,80 @@
+/** All results of one kind, over the whole screen. */
+import { translate } from '../../i18n/translate';
+import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';
+import { html, type SafeMarkup } from '../toolkit/html';
+import { type FocusHolder, LongList } from '../toolkit/long-list';
+import { type GridKind, RESULTS, type ResultCards, type ResultOf } from './result-cards';
+
+interface Shape {
+  columns: { count: number; pitch: number };
+  pitch: number;
+}
+
+const TITLES: Shape = { columns: { count: 8, pitch: 208 }, pitch: 370 };
+const CHANNELS: Shape = { columns: { count: 6, pitch: 256 }, pitch: 250 };
+const HEIGHT = 852;
+
+export class ResultGrid {
+  /** Null while it is closed. */
+  kind: GridKind | null = null;
+  private results: SearchResults = NO_RESULTS;
+  private readonly lists: Record<GridKind, LongList>;
+
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly focus: FocusHolder,
+  ) {
+    this.lists = {
+      movies: this.listOf('movies', TITLES),
+      series: this.listOf('series', TITLES),
+      channels: this.listOf('channels', CHANNELS),
+    };
+  }
+
+  /** The open one's. */
+  get list(): LongList | null {
+    return this.kind && this.lists[this.kind];
+  }
+
+  /** The focus is in the last two rows of what was found so far. */
+  get isNearEnd(): boolean {
+    const { kind, list } = this;
+    if (!kind || !list) return false;
+    const { columns } = kind === 'channels' ? CHANNELS : TITLES;
+    return list.focused >= this.results[kind].items.length - 2 * columns.count;
+  }
+
+  open(kind: GridKind): void {
+    this.kind = kind;
+    this.lists[kind].restart();
+  }
+
+  show(results: SearchResults): void {
+    this.results = results;
+    if (this.kind && results[this.kind].items.length === 0) this.kind = null;
+  }
+
+  markup(kind: GridKind, query: string): SafeMarkup {
+    return html`<div class="search-grid" data-key="grid:${kind}">
+      <h1 class="search-grid-title">${translate(RESULTS[kind].label)}: “${query}”</h1>
+      <div class="search-grid-cards" data-key="grid-cards:${kind}">${this.lists[kind].markup()}</div>
+    </div>`;
+  }
+
+  private listOf<Kind extends GridKind>(kind: Kind, shape: Shape): LongList {
+    const { keyOf, draw } = RESULTS[kind] as unknown as ResultCards<ResultOf<Kind>>;
+    const items = () => this.results[kind].items as readonly ResultOf<Kind>[];
+    return new LongList({
+      ...shape,
+      root: () => this.container,
+      key: `${kind}-grid`,
+      position: `data-${kind}-grid`,
+      assumedSize: HEIGHT,
+      overscan: 2,
+      count: () => items().length,
+      items: () => (position, place) => draw(items()[position]!, place),
+      positionOfKey: (key) => items().findIndex((item) => keyOf(item) === key),
+      focus: this.focus,
+    });
+  }
+}

@@ -1,0 +1,216 @@
+/**
+ * One search over everything: live channels, the programmes of the guides, and an account's films and series. It keeps
+ * what is searched in step with what the viewer may see, and asks for the typed text again whenever more is there.
+ */
+import { CONFIG } from '../../config/config';
+import type { ListName } from '../../worker/search-service';
+import type { CatalogKind } from '../catalog/catalog-entry';
+import { visibilityKey } from '../catalog/visible-index';
+import { channelStore } from '../channels/channel-store';
+import { epgStore } from '../guide/epg-store';
+import { createLogger } from '../log/logger';
+import type { Channel } from '../playlist/channel';
+import type { PlaylistSource } from '../sources/playlist-source';
+import { onStationsChange, shownVersion } from '../stations/stations';
+import { NO_RESULTS, resultsOf, type SearchResults } from './search-results';
+import { SearchedLists, type SearchLists } from './searched-lists';
+import { readSearchedProgrammes } from './searched-programmes';
+import { readSearchedTitles } from './searched-titles';
+
+export interface SearchSessionHandlers {
+  /**
+   * Other results are there, or what the viewer waits for has changed.
+   * @param isNew they answer another text than those before
+   */
+  onChange(isNew: boolean): void;
+}
+
+/** What a list was made from: it is read again when that is something else. */
+interface Reading {
+  madeFrom: readonly unknown[];
+  wanted: AbortController;
+  isPending: boolean;
+}
+
+const KINDS: readonly CatalogKind[] = ['movies', 'series'];
+/** The names of films and series are kept this long after the viewer has left. */
+const RELEASE_MS = 60_000;
+const { SEARCH_INITIAL_RESULTS, SEARCH_EXPANSION_FACTOR, SEARCH_RESULT_CAP } = CONFIG.XTREAM;
+
+const log = createLogger('Search');
+
+export class SearchSession {
+  results: SearchResults = NO_RESULTS;
+  private text = '';
+  private limit = SEARCH_INITIAL_RESULTS;
+  /** What `results` answer. */
+  private answered = { text: '', limit: 0 };
+  private account: PlaylistSource | null = null;
+  private readonly lists = new SearchedLists();
+  private readonly readings = new Map<ListName, Reading>();
+  /** Ends when something else is asked. */
+  private asking = new AbortController();
+  private running: Promise<unknown> = Promise.resolve();
+  private following: readonly (() => void)[] = [];
+  private releaseTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly handlers: SearchSessionHandlers) {}
+
+  // Opening and leaving
+
+  /** @param account whose films and series are searched, too */
+  open(account: PlaylistSource | null): void {
+    clearTimeout(this.releaseTimer);
+    this.account = account;
+    this.lists.hold();
+    if (this.following.length === 0) {
+      this.following = [
+        channelStore.onChange(() => this.followLive()),
+        epgStore.onChange(() => this.followLive()),
+        onStationsChange(() => void this.ask()),
+      ];
+    }
+    this.follow();
+    void this.search('');
+  }
+
+  /** What the viewer may see can have changed. */
+  follow(): void {
+    this.followLive();
+    for (const kind of KINDS) this.followTitles(kind);
+  }
+
+  close(): void {
+    clearTimeout(this.releaseTimer);
+    for (const unfollow of this.following) unfollow();
+    this.following = [];
+    this.asking.abort();
+    for (const [name, { wanted, isPending }] of this.readings) {
+      wanted.abort();
+      if (isPending) this.readings.delete(name);
+    }
+    this.lists.release();
+    this.releaseTimer = setTimeout(() => {
+      for (const kind of KINDS) this.forget(kind);
+    }, RELEASE_MS);
+  }
+
+  // What is searched
+
+  get isLoadingLibrary(): boolean {
+    return KINDS.some((kind) => this.readings.get(kind)?.isPending);
+  }
+
+  private followLive(): void {
+    const { channels } = channelStore;
+    void this.read('channels', [channels], async () => channels);
+    void this.read('programmes', [channels, epgStore.programmes], readSearchedProgrammes);
+  }
+
+  private followTitles(kind: CatalogKind): void {
+    const { account } = this;
+    const madeFrom = account ? [account.id, visibilityKey(account.id, kind)] : [];
+    if (isMadeFrom(this.readings.get(kind), madeFrom)) return;
+    this.forget(kind); // at once: some of them may be locked now
+    if (account) void this.read(kind, madeFrom, (signal) => readSearchedTitles(account, kind, signal));
+  }
+
+  private forget(kind: CatalogKind): void {
+    this.readings.get(kind)?.wanted.abort();
+    this.readings.delete(kind);
+    void this.lists.set(kind, []);
+    this.results = { ...this.results, [kind]: NO_RESULTS[kind] };
+  }
+
+  /** @param read answers null, or fails, when its list isn't wanted any more */
+  private async read<Name extends ListName>(
+    name: Name,
+    madeFrom: readonly unknown[],
+    read: (signal: AbortSignal) => Promise<SearchLists[Name] | null>,
+  ): Promise<void> {
+    const earlier = this.readings.get(name);
+    if (isMadeFrom(earlier, madeFrom)) return;
+    earlier?.wanted.abort();
+    const reading: Reading = { madeFrom, wanted: new AbortController(), isPending: true };
+    const { signal } = reading.wanted;
+    this.readings.set(name, reading);
+    try {
+      const list = await read(signal);
+      if (list && !signal.aborted) await this.lists.set(name, list);
+    } catch (error) {
+      if (!signal.aborted) {
+        log.error('Search list load failed', 'event=xtream.search.load.failed', `resource=${name}`, error);
+      }
+    }
+    if (signal.aborted) return;
+    reading.isPending = false;
+    await this.ask();
+    this.handlers.onChange(false);
+  }
+
+  // Asking
+
+  /** The answer to the typed text is on its way. */
+  get isSearching(): boolean {
+    return this.hasText && this.text !== this.answered.text;
+  }
+
+  /** Completes when its results are there, or the viewer has typed on. */
+  search(text: string): Promise<void> {
+    this.text = text;
+    this.limit = SEARCH_INITIAL_RESULTS;
+    if (this.hasText) return this.ask();
+    this.asking.abort();
+    this.results = NO_RESULTS;
+    this.answered = { text: '', limit: 0 };
+    this.handlers.onChange(true);
+    return Promise.resolve();
+  }
+
+  /** Asks for more results of the same text; false when there are none. */
+  expand(): boolean {
+    const hasMore = Object.values(this.results).some((list) => list.hasMore);
+    if (!hasMore || this.limit >= SEARCH_RESULT_CAP) return false;
+    if (this.answered.limit === this.limit) {
+      this.limit = Math.min(SEARCH_RESULT_CAP, this.limit * SEARCH_EXPANSION_FACTOR);
+      void this.ask();
+    }
+    return true;
+  }
+
+  private get hasText(): boolean {
+    return this.text.trim() !== '';
+  }
+
+  private async ask(): Promise<void> {
+    if (!this.hasText || this.following.length === 0) return;
+    const { text, limit, account } = this;
+    this.asking.abort();
+    this.asking = new AbortController();
+    const { signal } = this.asking;
+    await this.running; // one at a time: who types quickly would leave the worker a row of questions
+    if (signal.aborted) return;
+    const finding = this.lists.find({ text, limit, includeCatalog: account !== null }, signal);
+    this.running = finding.catch(() => {});
+    try {
+      const hits = await finding;
+      if (!hits || signal.aborted) return;
+      this.results = resultsOf(hits, stationChannel);
+      const isNew = text !== this.answered.text;
+      this.answered = { text, limit };
+      this.handlers.onChange(isNew);
+    } catch (error) {
+      log.error('Search result update failed', 'event=search.results.update.failed', error);
+    }
+  }
+}
+
+function isMadeFrom(reading: Reading | undefined, madeFrom: readonly unknown[]): boolean {
+  const made = reading?.madeFrom ?? [];
+  return made.length === madeFrom.length && made.every((part, i) => part === madeFrom[i]);
+}
+
+/** The version of a channel's station that plays in every list; null when the channel is gone. */
+function stationChannel(channel: Channel): Channel | null {
+  return channelStore.getByIndex(shownVersion(channelStore.indexOf(channel)));
+}
