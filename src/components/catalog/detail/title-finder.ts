@@ -4,6 +4,7 @@ import { collectionsContaining, type TitleCollection } from '../../../services/c
 import { fetchTitleRecommendations, similarTitles } from '../../../services/catalog/rows/recommendations';
 import { enrichTitles } from '../../../services/catalog/title-enrichment';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
 import { popularLogoPath } from '../../../services/tmdb/popular-logos';
 import {
   fetchTitleDetails,
@@ -92,14 +93,16 @@ export class TitleFinder {
     await new Promise<void>(afterNextFrame); // the page comes first: all titles are gone through
     const groups = home.genreCatalog?.groups;
     if (signal.aborted || !groups) return;
-    const related = similarTitles(group, groups, home.recommendationContext);
+    const findSimilar = (former?: readonly TitleGroup[]) =>
+      runGeneratorAsync(similarTitles(group, groups, home.recommendationContext, former), createInputYield());
+    const related = await findSimilar();
     this.add({ related, collections: collectionsContaining(group, groups) }, signal);
 
     if (recommendations.has(group.tmdbId)) return;
     const ids = await fetchTitleRecommendations(kind.catalogKind, group.tmdbId, signal);
     if (signal.aborted || ids.length === 0) return;
     recommendations.set(group.tmdbId, ids);
-    this.add({ related: similarTitles(group, groups, home.recommendationContext, related) }, signal);
+    this.add({ related: await findSimilar(related) }, signal);
   }
 
   private add(found: Partial<Found>, signal: AbortSignal): void {

@@ -126,7 +126,7 @@ export class HomeBuild implements LookedUpHome {
 
   /** False when it is too late for them. */
   async show(rows: HomeRows, signal: AbortSignal, isQuiet = true): Promise<boolean> {
-    if (StorageService.getCatalogResolutionFilter() !== 'all') await rows.prepareFourK();
+    await rows.prepare();
     if (signal.aborted || this.rows !== rows) return false;
     this.handlers.onRows(isQuiet);
     this.saveSoon();
@@ -229,9 +229,15 @@ export class HomeBuild implements LookedUpHome {
   }
 
   private setCatalog(catalog: GenreCatalog, visibility: string): HomeRows {
-    this.rows = new HomeRows(catalog, this.account.id, this.kind, this.library.categories, this.taste);
+    const { account, kind, library, taste } = this;
+    const rows = new HomeRows(catalog, account.id, kind, library.categories, taste, {
+      onOtherRows: () => {
+        if (this.rows === rows) this.redraw();
+      },
+    });
+    this.rows = rows;
     this.madeFor = { visibility, locale: currentLocale() };
-    return this.rows;
+    return rows;
   }
 
   private save(): void {

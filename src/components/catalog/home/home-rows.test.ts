@@ -34,10 +34,10 @@ const films = (originalLanguage: string, count: number, copy = 'Film'): TitleGro
 
 const row = (id: number, titles: readonly TitleGroup[]): CatalogRow => ({ id, name: String(id), titles });
 
-function homeOf(rows: CatalogRow[]): HomeRows {
+function homeOf(rows: CatalogRow[], onOtherRows = () => {}): HomeRows {
   const groups = [...new Set(rows.flatMap(({ titles }) => titles))];
   const catalog = { kind: 'movies' as const, rows, groups, resolvedCount: 0, tmdbIds: [] };
-  return new HomeRows(catalog, 'a', FILMS, [], TASTE);
+  return new HomeRows(catalog, 'a', FILMS, [], TASTE, { onOtherRows });
 }
 
 /** Each row's id with the number of its titles. */
@@ -87,6 +87,26 @@ test('filters narrow all rows but the one of what the viewer began, and say so w
   StorageService.setCatalogResolutionFilter('all');
   StorageService.setCatalogLanguages(null);
   expect(shown(home)).toHaveLength(4);
+});
+
+test('rows made of what was watched are there from the start; those of before stay until there are others', async () => {
+  const watchAgain = (itemId: string, watchedAt: number) =>
+    StorageService.recordWatchHistory({
+      ...{ accountId: 'a', kind: 'movies', itemId, name: itemId, progress: 1, plays: 1, watchedAt },
+    });
+  const dramas = films('en', 20).map((title) => ({ ...title, genres: [18], voteCount: 100 }));
+  watchAgain('en0', 1);
+  let home!: HomeRows;
+  const isOther = new Promise<void>((resolve) => {
+    home = homeOf([row(18, dramas)], resolve);
+  });
+  const names = () => home.arrange(false).catalog.rows.map(({ name }) => name);
+  await home.prepare();
+  expect(names()).toEqual(['Because you watched en0', '18']);
+  watchAgain('en1', 2);
+  expect(names()).toEqual(['Because you watched en0', '18']);
+  await isOther;
+  expect(names()).toEqual(['Because you watched en1', '18']);
 });
 
 test('a title that shows with its 4K copies only gets its late name', () => {

@@ -5,12 +5,7 @@ import { currentLocale, translate } from '../../../i18n/translate';
 import type { CatalogCategory } from '../../../services/catalog/catalog-index';
 import { type CatalogRow, type GenreCatalog, ROWS } from '../../../services/catalog/rows/catalog-row';
 import { pickCollectionRows } from '../../../services/catalog/rows/collections';
-import {
-  becauseYouWatchedRows,
-  continueWatchingRow,
-  personalRowsKey,
-  pickedForYouRow,
-} from '../../../services/catalog/rows/personal-rows';
+import { continueWatchingRow } from '../../../services/catalog/rows/personal-rows';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import {
   type FactsOfCopy,
@@ -29,6 +24,7 @@ import type { CatalogLanguageFilter } from '../../../services/storage/settings/c
 import { StorageService } from '../../../services/storage/storage-service';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
 import type { TitleKind } from '../catalog-host';
+import { HistoryRows } from './history-rows';
 import { showsLanguage } from './home-filters';
 import type { ViewerTaste } from './viewer-taste';
 
@@ -47,10 +43,15 @@ interface Narrowing {
   narrow(title: TitleGroup): TitleGroup;
 }
 
+export interface HomeRowsHandlers {
+  /** There are others for this viewer than those that show. */
+  onOtherRows(): void;
+}
+
 export class HomeRows {
   private fourK: (Narrowing & { copies: KeptVersions }) | null = null;
   private personal: readonly CatalogRow[] | null = null;
-  private readonly historyMemo = new Memo<CatalogRow[]>();
+  private readonly history: HistoryRows;
   private readonly languageMemo = new Memo<CatalogRow[]>();
   private readonly collectionMemo = new Memo<CatalogRow[]>();
   private readonly narrowingMemo = new Memo<Narrowing | null>();
@@ -63,8 +64,15 @@ export class HomeRows {
     private readonly accountId: string,
     private readonly kind: TitleKind,
     private readonly categories: readonly CatalogCategory[],
-    private readonly taste: ViewerTaste,
-  ) {}
+    taste: ViewerTaste,
+    handlers: HomeRowsHandlers,
+  ) {
+    this.history = new HistoryRows(catalog.groups, taste, {
+      onFound: () => {
+        if (this.personal) handlers.onOtherRows();
+      },
+    });
+  }
 
   /**
    * What the screen shows, and what it says where a filter leaves nothing.
@@ -105,6 +113,12 @@ export class HomeRows {
       catalog: { ...catalog, rows: narrowed(catalog.rows, narrowing) },
       personalRows: narrowed(this.personalRows(true), narrowing),
     };
+  }
+
+  /** Before they are shown for the first time, so that none joins them a moment later. */
+  async prepare(): Promise<void> {
+    if (StorageService.getCatalogResolutionFilter() !== 'all') await this.prepareFourK();
+    await this.findHistoryRows();
   }
 
   /** So that the 4K filter answers at once, however many titles there are. */
@@ -167,30 +181,20 @@ export class HomeRows {
   }
 
   private personalRows(keepsThem: boolean): readonly CatalogRow[] {
-    const { catalog } = this;
-    if (!keepsThem || !this.personal) {
-      this.personal = catalog.snapshot?.personalRows ?? [
-        ...this.historyRows(),
-        ...this.languageRows(),
-        ...this.collectionRows(),
-      ];
-    }
+    const { snapshot } = this.catalog;
+    if (keepsThem && this.personal) return this.personal;
+    void this.findHistoryRows();
+    this.personal = snapshot?.personalRows ?? [
+      ...this.history.rows,
+      ...this.languageRows(),
+      ...this.collectionRows(),
+    ];
     return this.personal;
   }
 
-  private historyRows(): CatalogRow[] {
-    const { taste, catalog } = this;
-    const { groups } = catalog;
-    const history = StorageService.getWatchHistory(this.accountId, catalog.kind);
-    const shapedBy = taste.shapingTitles(history, groups);
-    const { context } = taste;
-    const hasOpinions = Object.keys(context.opinions).length > 0;
-    if (history.length === 0 && !hasOpinions && context.otherKind.length === 0) return [];
-    return this.historyMemo.get([personalRowsKey(history, context, shapedBy)], () => {
-      const picked = pickedForYouRow(history, groups, context);
-      const pickedKeys = new Set(picked?.titles.map(({ key }) => key));
-      return [...(picked ? [picked] : []), ...becauseYouWatchedRows(history, groups, pickedKeys, context)];
-    });
+  private async findHistoryRows(): Promise<void> {
+    const { kind, snapshot } = this.catalog;
+    if (!snapshot) await this.history.find(StorageService.getWatchHistory(this.accountId, kind));
   }
 
   /** What was first made in the viewer's languages. English needs no row: the others are full of it. */

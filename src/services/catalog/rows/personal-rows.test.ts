@@ -1,9 +1,24 @@
 import { expect, test } from 'vitest';
 import type { ResumePoint, WatchHistoryEntry } from '../../storage/user-data-records';
+import { runGeneratorSync } from '../../timing/page-turns';
 import type { CatalogIndexEntry } from '../catalog-entry';
 import type { TitleGroup } from '../title-group';
-import { becauseYouWatchedRows, continueWatchingRow, pickedForYouRow } from './personal-rows';
-import { affinitiesTo, type RecommendationContext, similarTitles, tasteSources } from './recommendations';
+import {
+  becauseYouWatchedRows as becauseSteps,
+  continueWatchingRow,
+  pickedForYouRow as pickedSteps,
+} from './personal-rows';
+import {
+  affinitiesTo,
+  type RecommendationContext,
+  similarTitles as similarSteps,
+  tasteSources,
+} from './recommendations';
+
+const similarTitles = (...args: Parameters<typeof similarSteps>) => runGeneratorSync(similarSteps(...args));
+const pickedForYouRow = (...args: Parameters<typeof pickedSteps>) => runGeneratorSync(pickedSteps(...args));
+const becauseYouWatchedRows = (...args: Parameters<typeof becauseSteps>) =>
+  runGeneratorSync(becauseSteps(...args));
 
 const context = (more: Partial<RecommendationContext> = {}): RecommendationContext => ({
   ...{ recommended: new Map(), opinions: {}, languages: ['en'], otherKind: [] },

@@ -1,4 +1,7 @@
-/** The home's rows that follow from what the viewer watches and likes. They bear their names already. */
+/**
+ * The home's rows that follow from what the viewer watches and likes. They bear their names already. Where all titles
+ * are gone through for them, a generator lets keys get through.
+ */
 
 import { CONFIG } from '../../../config/config';
 import { currentLocale, translate } from '../../../i18n/translate';
@@ -22,11 +25,11 @@ const MAX_PLAYS = 5;
 const HALF_WEIGHT_AFTER = 4;
 
 /** Null while too little was watched or too little fits. */
-export function pickedForYouRow(
+export function* pickedForYouRow(
   history: readonly WatchHistoryEntry[],
   groups: readonly TitleGroup[],
   context: RecommendationContext,
-): CatalogRow | null {
+): Generator<void, CatalogRow | null> {
   const { opinions, otherKind } = context;
   const watched = tasteSources(history, groups, opinions);
   const own = new Set(watched.map(({ group }) => group.key));
@@ -53,25 +56,25 @@ export function pickedForYouRow(
     own.has(title.key)
       ? 0
       : affinities(title).reduce((sum, affinity, index) => sum + affinity * weights[index]!, 0) / weight;
-  const titles = topTitles(groups, score, groups, context);
+  const titles = yield* topTitles(groups, score, groups, context);
   if (titles.length < TMDB.MIN_ROW_TITLES) return null;
   return { id: ROWS.pickedForYou, name: translate('genre.pickedForYou'), titles };
 }
 
 /** Up to two. `excludedKeys` are the titles that the viewer sees already. */
-export function becauseYouWatchedRows(
+export function* becauseYouWatchedRows(
   history: readonly WatchHistoryEntry[],
   groups: readonly TitleGroup[],
   excludedKeys: ReadonlySet<string>,
   context: RecommendationContext,
-): CatalogRow[] {
+): Generator<void, CatalogRow[]> {
   const sources = tasteSources(history, groups, context.opinions);
   const excluded = new Set([...excludedKeys, ...sources.map(({ group }) => group.key)]);
   const rows: CatalogRow[] = [];
   for (const { group } of sources) {
     const affinity = affinitiesTo([group], context);
     const score = (title: TitleGroup) => (excluded.has(title.key) ? 0 : affinity(title)[0]!);
-    const titles = topTitles(groups, score, groups, context);
+    const titles = yield* topTitles(groups, score, groups, context);
     if (titles.length < TMDB.MIN_ROW_TITLES) continue;
     const id = rows.length === 0 ? ROWS.becauseYouWatched : ROWS.becauseYouWatchedToo;
     rows.push({ id, name: translate('genre.becauseYouWatched', { title: group.displayName }), titles });

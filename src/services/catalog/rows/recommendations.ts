@@ -8,6 +8,7 @@ import type { PlaylistSource } from '../../sources/playlist-source';
 import type { TitleOpinions } from '../../storage/settings/catalog-settings';
 import { StorageService } from '../../storage/storage-service';
 import type { WatchHistoryEntry } from '../../storage/user-data-records';
+import { YIELD_BATCH } from '../../timing/input-yield';
 import { isTmdbId } from '../../tmdb/title-details';
 import { tmdbResolver } from '../../tmdb/title-facts';
 import { rows } from '../../tmdb/title-record';
@@ -70,20 +71,20 @@ export function hasTaste({ unreleased, genres, keywords }: TitleGroup): boolean 
 
 /**
  * The titles most like one, the best first. Those that the film database recommends join the `former` answer, which
- * was found without them.
+ * was found without them. A generator, as all titles are gone through.
  */
-export function similarTitles(
+export function* similarTitles(
   group: TitleGroup,
   groups: readonly TitleGroup[],
   context: RecommendationContext,
   former?: readonly TitleGroup[],
-): TitleGroup[] {
+): Generator<void, TitleGroup[]> {
   const recommended = new Set(context.recommended.get(group.tmdbId));
   const candidates = former
     ? new Set([...former, ...groups.filter(({ tmdbId }) => recommended.has(tmdbId))])
     : groups;
   const affinity = affinitiesTo([group], context);
-  return topTitles(
+  return yield* topTitles(
     candidates,
     (title) => (title.key === group.key ? 0 : affinity(title)[0]!),
     groups,
@@ -96,18 +97,20 @@ export function similarTitles(
  * The released titles with the highest score above 0. What resembles a title that the viewer dislikes loses of its
  * score, and that title itself never appears.
  */
-export function topTitles(
+export function* topTitles(
   candidates: Iterable<TitleGroup>,
   scoreOf: (title: TitleGroup) => number,
   groups: readonly TitleGroup[],
   context: RecommendationContext,
   limit: number = TMDB.ROW_TITLE_CAP,
-): TitleGroup[] {
+): Generator<void, TitleGroup[]> {
   const dislikedKeys = keysWithOpinion(context.opinions, -1);
   const disliked = dislikedKeys.size > 0 ? groups.filter(({ key }) => dislikedKeys.has(key)) : [];
   const dislikes = affinitiesTo(disliked, context);
   const scored: { title: TitleGroup; score: number }[] = [];
+  let done = 0;
   for (const title of candidates) {
+    if (++done % YIELD_BATCH === 0) yield;
     if (title.unreleased || title.voteCount < TMDB.RECOMMENDED_MIN_VOTES) continue; // most titles end here
     if (dislikedKeys.has(title.key)) continue;
     let score = scoreOf(title);
