@@ -44,11 +44,15 @@ export async function fetchPersonDetails(
   };
 }
 
-/** Films and series, the newest first. Fails when nobody answers. */
+/**
+ * Films and series, the newest first. Fails when nobody answers.
+ * @param onSome hears of one kind's while the other's index has yet to be read from the provider
+ */
 export async function fetchPersonTitles(
   person: TitlePerson,
   account: PlaylistSource,
   signal: AbortSignal,
+  onSome: (titles: PersonTitle[]) => void,
 ): Promise<PersonTitle[]> {
   const path = `person/${person.id}/combined_credits`;
   const { cast, crew } = await requestTmdb(path, signal, CONFIG.TMDB.CREDITS_MAX_BYTES);
@@ -66,9 +70,15 @@ export async function fetchPersonTitles(
       .filter(({ tmdbId, unreleased }) => ids.has(tmdbId) && !unreleased)
       .map((group) => ({ kind, group }));
   };
-  const titles = (await Promise.all([titlesOf('movies'), titlesOf('series')])).flat();
-  if (signal.aborted) return [];
-  return titles.sort(
+  const kinds = [titlesOf('movies'), titlesOf('series')];
+  const some = await Promise.race(kinds);
+  if (some.length > 0 && !signal.aborted) onSome(newestFirst(some));
+  const titles = newestFirst((await Promise.all(kinds)).flat());
+  return signal.aborted ? [] : titles;
+}
+
+function newestFirst(titles: readonly PersonTitle[]): PersonTitle[] {
+  return titles.toSorted(
     (a, b) =>
       titleYear(b.group) - titleYear(a.group) || a.group.displayName.localeCompare(b.group.displayName),
   );

@@ -24,6 +24,8 @@ export class PersonPanel {
   private person: TitlePerson | null = null;
   private details: PersonDetails | null = null;
   private known: readonly PersonTitle[] | null = null;
+  /** False while only films or only series are known. */
+  private knowsAll = false;
 
   /** @param versionId the copy whose page this is */
   constructor(
@@ -55,6 +57,7 @@ export class PersonPanel {
     this.person = null;
     this.details = null;
     this.known = null;
+    this.knowsAll = false;
     this.biography.forget();
   }
 
@@ -70,17 +73,22 @@ export class PersonPanel {
       this.details = details;
       host.page.renderDetail();
     };
-    const loadTitles = async () => {
-      const titles = await fetchPersonTitles(person, account, signal).then(
-        (found) => this.withCurrentFirst(found),
-        () => [],
-      );
+    const show = (titles: readonly PersonTitle[]) => {
       if (!isWanted()) return;
       this.known = titles;
       host.page.renderDetail();
     };
+    const loadTitles = async () => {
+      const showSome = (titles: readonly PersonTitle[]) => show(this.withCurrentFirst(titles));
+      const titles = await fetchPersonTitles(person, account, signal, showSome).then(
+        (found) => this.withCurrentFirst(found),
+        () => this.known ?? [],
+      );
+      this.knowsAll ||= isWanted();
+      show(titles);
+    };
     if (!this.details) void loadDetails();
-    if (!this.known) void loadTitles();
+    if (!this.knowsAll) void loadTitles();
   }
 
   markup(): SafeMarkup | null {
