@@ -19,8 +19,8 @@ import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
 import type { TitleKind } from '../catalog-host';
 import { elapsed, HomeLog } from './home-log';
-import { HomeRows } from './home-rows';
-import { type Library, type LookedUpHome, TitleLookup } from './title-lookup';
+import { HomeRows, type Library } from './home-rows';
+import { type LookedUpHome, TitleLookup } from './title-lookup';
 import { ViewerTaste } from './viewer-taste';
 
 /** A burst of changes is written once. */
@@ -35,7 +35,7 @@ export interface HomeBuildHandlers {
 /** Lives until another account's home opens. A signal that it is given ends when the viewer leaves the section. */
 export class HomeBuild implements LookedUpHome {
   rows: HomeRows | null = null;
-  library: Library = { entries: [], categories: [], visibility: '' };
+  library: Library = { index: null, entries: [], categories: [], visibility: '' };
   /** What the viewer could see when the rows were made, and the language of their names. */
   private madeFor = { visibility: '', locale: '' };
   private building: Promise<boolean> | null = null;
@@ -222,6 +222,7 @@ export class HomeBuild implements LookedUpHome {
     const index = await getCatalogIndex(account, kind.catalogKind, { signal });
     // In one go: the lock can't change between the key and what it stands for.
     return {
+      index,
       visibility: this.visibilityNow,
       entries: visibleIndexEntries(index, account.id),
       categories: visibleIndexCategories(index, account.id),
@@ -230,7 +231,7 @@ export class HomeBuild implements LookedUpHome {
 
   private setCatalog(catalog: GenreCatalog, visibility: string): HomeRows {
     const { account, kind, library, taste } = this;
-    const rows = new HomeRows(catalog, account.id, kind, library.categories, taste, {
+    const rows = new HomeRows(catalog, account.id, kind, library, taste, {
       onOtherRows: () => {
         if (this.rows === rows) this.redraw();
       },

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
+import type { CatalogIndexEntry, CatalogIndexRecord } from '../../../services/catalog/catalog-entry';
 import { type CatalogRow, ROWS } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { StorageService } from '../../../services/storage/storage-service';
@@ -34,10 +34,14 @@ const films = (originalLanguage: string, count: number, copy = 'Film'): TitleGro
 
 const row = (id: number, titles: readonly TitleGroup[]): CatalogRow => ({ id, name: String(id), titles });
 
-function homeOf(rows: CatalogRow[], onOtherRows = () => {}): HomeRows {
+function homeOf(
+  rows: CatalogRow[],
+  onOtherRows = () => {},
+  index: CatalogIndexRecord | null = null,
+): HomeRows {
   const groups = [...new Set(rows.flatMap(({ titles }) => titles))];
   const catalog = { kind: 'movies' as const, rows, groups, resolvedCount: 0, tmdbIds: [] };
-  return new HomeRows(catalog, 'a', FILMS, [], TASTE, { onOtherRows });
+  return new HomeRows(catalog, 'a', FILMS, { index, categories: [] }, TASTE, { onOtherRows });
 }
 
 /** Each row's id with the number of its titles. */
@@ -62,6 +66,31 @@ test('what is popular comes first, then what the viewer began, then rows for thi
     [ROWS.language, 10],
     [ROWS.recentlyAdded, 19],
   ]);
+});
+
+test('a film that was begun in a copy which is hidden by now stays, unless the parental lock hides it', () => {
+  watch('en1');
+  watch('de-copy');
+  watch('adult');
+  const titles = films('en', 8);
+  const names = (index: CatalogIndexRecord | null) =>
+    homeOf([row(18, titles)], undefined, index)
+      .arrange(false)
+      .catalog.rows[0]!.titles.map(({ displayName }) => displayName)
+      .sort();
+  expect(names(null)).toEqual(['en1']); // nobody knows yet
+  const categories = ['Drama', 'Adults 18+'].map((name, id) => ({
+    id: String(id),
+    name,
+    ruleId: '',
+    count: 1,
+  }));
+  const entries = [
+    { id: 'de-copy', categoryId: '0' },
+    { id: 'adult', categoryId: '1' },
+  ] as CatalogIndexEntry[];
+  const index = { kind: 'movies', categories, entries, syncedAt: 0, rulesVersion: 6 } as const;
+  expect(names(index)).toEqual(['de-copy', 'en1']);
 });
 
 test('filters narrow all rows but the one of what the viewer began, and say so when nothing is left', () => {

@@ -2,11 +2,15 @@
 
 import { CONFIG } from '../../../config/config';
 import { currentLocale, translate } from '../../../i18n/translate';
-import type { CatalogCategory } from '../../../services/catalog/catalog-index';
+import type {
+  CatalogCategory,
+  CatalogIndexEntry,
+  CatalogIndexRecord,
+} from '../../../services/catalog/catalog-entry';
 import { type CatalogRow, type GenreCatalog, ROWS } from '../../../services/catalog/rows/catalog-row';
 import { pickCollectionRows } from '../../../services/catalog/rows/collections';
 import { continueWatchingRow } from '../../../services/catalog/rows/personal-rows';
-import type { TitleGroup } from '../../../services/catalog/title-group';
+import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
 import {
   type FactsOfCopy,
   filterRails,
@@ -15,13 +19,14 @@ import {
   narrowedGroupMapper,
   narrowGroupVersions,
 } from '../../../services/catalog/version-filters';
-import { parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
+import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import { localizedLanguageName } from '../../../services/languages/language-names';
 import { viewerLanguages } from '../../../services/languages/viewer-languages';
 import { readVersionFacts } from '../../../services/media/version-facts';
 import { Memo } from '../../../services/memo';
 import type { CatalogLanguageFilter } from '../../../services/storage/settings/catalog-settings';
 import { StorageService } from '../../../services/storage/storage-service';
+import { titleIdOf } from '../../../services/storage/user-data-records';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
 import type { TitleKind } from '../catalog-host';
 import { HistoryRows } from './history-rows';
@@ -41,6 +46,16 @@ interface KeptTitles {
 interface Narrowing {
   kept: KeptTitles;
   narrow(title: TitleGroup): TitleGroup;
+}
+
+/** What the viewer may see of an account's index. */
+export interface Library {
+  /** Null while only the stored home is known. */
+  index: CatalogIndexRecord | null;
+  entries: readonly CatalogIndexEntry[];
+  categories: readonly CatalogCategory[];
+  /** The key of that. */
+  visibility: string;
 }
 
 export interface HomeRowsHandlers {
@@ -63,7 +78,7 @@ export class HomeRows {
     readonly catalog: GenreCatalog,
     private readonly accountId: string,
     private readonly kind: TitleKind,
-    private readonly categories: readonly CatalogCategory[],
+    private readonly library: Pick<Library, 'index' | 'categories'>,
     taste: ViewerTaste,
     handlers: HomeRowsHandlers,
   ) {
@@ -124,8 +139,8 @@ export class HomeRows {
   /** So that the 4K filter answers at once, however many titles there are. */
   async prepareFourK(): Promise<void> {
     if (this.fourK) return;
-    const { catalog, categories, factsOf } = this;
-    const steps = narrowGroupVersions(catalog.groups, categories, factsOf);
+    const { catalog, library, factsOf } = this;
+    const steps = narrowGroupVersions(catalog.groups, library.categories, factsOf);
     this.useFourK(await runGeneratorAsync(steps, createInputYield()));
   }
 
@@ -159,8 +174,8 @@ export class HomeRows {
 
   private fourKNarrowing(): Narrowing | null {
     if (StorageService.getCatalogResolutionFilter() === 'all') return null;
-    const { catalog, categories, factsOf } = this;
-    return this.fourK ?? this.useFourK(fourKTitleVersions(catalog.groups, categories, factsOf));
+    const { catalog, library, factsOf } = this;
+    return this.fourK ?? this.useFourK(fourKTitleVersions(catalog.groups, library.categories, factsOf));
   }
 
   private useFourK(copies: KeptVersions): Narrowing {
@@ -176,8 +191,16 @@ export class HomeRows {
   private continueWatching(): CatalogRow | null {
     const { accountId, kind, catalog } = this;
     const points = StorageService.getResumeList(accountId).filter((point) => point.kind === kind.resumeKind);
-    const isLockHiding = parentalLockAffectsIndex(accountId, kind.catalogKind);
-    return continueWatchingRow(points, catalog.groups, isLockHiding);
+    const titles = titlesByVersionId(catalog.groups);
+    const unknown = points.map(titleIdOf).filter((id) => !titles.has(id));
+    return continueWatchingRow(points, catalog.groups, this.lockedAmong(unknown));
+  }
+
+  /** Before the index is there nobody knows: they stay out of sight. */
+  private lockedAmong(ids: readonly string[]): ReadonlySet<string> {
+    const { accountId, kind, library } = this;
+    if (library.index) return lockedTitles(library.index, accountId, ids);
+    return new Set(parentalLockAffectsIndex(accountId, kind.catalogKind) ? ids : []);
   }
 
   private personalRows(keepsThem: boolean): readonly CatalogRow[] {

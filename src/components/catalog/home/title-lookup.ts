@@ -1,11 +1,7 @@
 /** What the film database knows of a home's titles: it comes after the first rows, and changes them. */
 
 import { CONFIG } from '../../../config/config';
-import type {
-  CatalogCategory,
-  CatalogIndexEntry,
-  CatalogKind,
-} from '../../../services/catalog/catalog-entry';
+import type { CatalogIndexEntry, CatalogKind } from '../../../services/catalog/catalog-entry';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import {
   addLocalAndOriginalTitles,
@@ -16,7 +12,7 @@ import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/ti
 import { type ResumePoint, titleIdOf } from '../../../services/storage/user-data-records';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
 import { elapsed, type HomeLog } from './home-log';
-import type { HomeRows } from './home-rows';
+import type { HomeRows, Library } from './home-rows';
 
 const { TMDB } = CONFIG;
 /** Titles with many copies are the popular ones: they are looked up before the first rows are made. */
@@ -24,14 +20,6 @@ const LIKELY_POPULAR = 300;
 const LIKELY_POPULAR_MS = 3000;
 /** With fewer titles of known genre the home is still being built. */
 const KNOWN_SHARE = 0.9;
-
-/** What the viewer may see of an account's index. */
-export interface Library {
-  entries: readonly CatalogIndexEntry[];
-  categories: readonly CatalogCategory[];
-  /** The key of that. */
-  visibility: string;
-}
 
 /** The home whose titles are looked up. */
 export interface LookedUpHome {

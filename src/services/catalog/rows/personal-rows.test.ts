@@ -141,9 +141,9 @@ test('what was begun stands once for each title, also when the catalogue lacks i
     point('e1', 'Harbour · S01E01 · Calm', 's1'),
     point('x1', 'Elsewhere · S01E01', 's9'),
   ];
-  const row = continueWatchingRow(points, [title('s1')], false)!;
+  const row = continueWatchingRow(points, [title('s1')], new Set())!;
   expect(row.titles.map(({ displayName }) => displayName)).toEqual(['s1', 'Gone', 'Elsewhere']);
   expect(row.resumeEntries!.get('tmdb:s1')!.map(({ itemId }) => itemId)).toEqual(['e2', 'e1']);
-  expect(continueWatchingRow(points, [title('s1')], true)!.titles).toHaveLength(1);
-  expect(continueWatchingRow(points.slice(1, 2), [], true)).toBeNull();
+  expect(continueWatchingRow(points, [title('s1')], new Set(['gone', 's9']))!.titles).toHaveLength(1);
+  expect(continueWatchingRow(points.slice(1, 2), [], new Set(['gone']))).toBeNull();
 });

@@ -87,12 +87,12 @@ export function* becauseYouWatchedRows(
 /**
  * What the viewer began, the latest first. Null when there is nothing.
  * @param points of one account and kind, the newest first
- * @param isLockHiding the parental lock may hide some titles: those that the catalogue lacks are left out then
+ * @param lockedIds what the parental lock hides of the titles that the catalogue lacks
  */
 export function continueWatchingRow(
   points: readonly ResumePoint[],
   groups: readonly TitleGroup[],
-  isLockHiding: boolean,
+  lockedIds: ReadonlySet<string>,
 ): CatalogRow | null {
   const known = titlesByVersionId(groups);
   const unknown = new Map<string, TitleGroup>();
@@ -100,7 +100,7 @@ export function continueWatchingRow(
   const resumeEntries = new Map<string, ResumePoint[]>();
   for (const point of points) {
     const id = titleIdOf(point);
-    const group = known.get(id) ?? unknown.get(id) ?? (isLockHiding ? null : titleOf(point, id));
+    const group = known.get(id) ?? unknown.get(id) ?? (lockedIds.has(id) ? null : titleOf(point, id));
     if (!group) continue;
     if (!known.has(id)) unknown.set(id, group);
     titles.set(group.key, group);
