@@ -1,5 +1,7 @@
 /** What a media element tells about itself, mostly as log lines show it. */
 
+import { avplaySessionOf } from '../avplay-video/avplay-video';
+
 export function mediaState(video: HTMLVideoElement): string {
   const { currentTime, duration, readyState, networkState, paused, seeking } = video;
   return (
@@ -42,5 +44,6 @@ export function playedSeconds({ played }: HTMLVideoElement): number {
 }
 
 export function isGivenSource(video: HTMLVideoElement): boolean {
-  return video.hasAttribute('src') || video.srcObject !== null || video.querySelector('source') !== null;
+  const isGiven = video.hasAttribute('src') || video.srcObject !== null || video.querySelector('source');
+  return !!isGiven || avplaySessionOf(video) !== null;
 }

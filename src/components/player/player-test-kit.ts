@@ -64,6 +64,9 @@ export class FakeLoader implements StreamLoader {
   mseAudioOptions(): never[] {
     return [];
   }
+  areTracksPending(): boolean {
+    return false;
+  }
   mseSubtitleOptions(): never[] {
     return [];
   }

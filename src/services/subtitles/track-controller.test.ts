@@ -28,6 +28,7 @@ function controller(audio: TrackOption[], subtitles: TrackOption[], vod: Partial
     isMseActive: () => true,
     mseAudioOptions: () => audio,
     mseSubtitleOptions: () => subtitles,
+    areTracksPending: () => false,
     setMseAudioTrack: (index: number) => {
       chosen.audio = index;
       return true;
@@ -110,7 +111,12 @@ async function filmReadEarlier() {
   } as VodPlayback;
   const video = document.createElement('video');
   const played = { getVideoElement: () => video, getChannel: () => null, getVod: () => item };
-  const idle = { isMseActive: () => false, mseAudioOptions: () => [], mseSubtitleOptions: () => [] };
+  const idle = {
+    isMseActive: () => false,
+    areTracksPending: () => false,
+    mseAudioOptions: () => [],
+    mseSubtitleOptions: () => [],
+  };
   const engine = { ...idle, setMseAudioTrack: () => false, setMseSubtitleTrack: () => false };
   const tracks = new TrackController(engine, played, { onMessage() {}, onChange() {} });
   const listed = () => tracks.getSubtitleTracks().map(({ lang, active }) => [lang, active]);

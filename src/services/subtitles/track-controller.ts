@@ -27,6 +27,8 @@ import { subtitleLanguagesFor, titleKeyOf } from './title-languages';
 
 /** What the stream loader answers about the tracks of the engine in use. */
 export interface EngineTracks extends EngineAudio {
+  /** Some televisions tell a film's tracks only once it plays. */
+  areTracksPending(): boolean;
   mseSubtitleOptions(): TrackOption[];
   setMseSubtitleTrack(index: number): boolean;
 }
@@ -194,7 +196,8 @@ export class TrackController {
   /** A film's own tracks and the files beside it; live streams have theirs in the engine. */
   applyNativeSubtitleSelection(): void {
     const item = this.played.getVod();
-    if (!item || this.engine.isMseActive() || this.film.activeFile >= 0) return;
+    if (!item || this.engine.isMseActive() || this.engine.areTracksPending()) return;
+    if (this.film.activeFile >= 0) return;
     this.applySubtitleDefault(subtitleLanguagesFor(titleKeyOf(item), this.audio.language()));
   }
 

@@ -1,6 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { provider, setAnswer } from '../../../../tests/provider/in-pages';
+import { platform } from '../../../platform/platform';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
+import { FakeAvplay } from '../../avplay-video/avplay-player.fixture';
 import { NativePlayback } from './native-playback';
 import type { EngineLoad } from './playback-engine';
 
@@ -35,7 +37,15 @@ function playNatively(path: string, extras: Record<string, string> | null = null
     subtitleTracksUpdated() {},
   };
   const done = native.load(load, extras, direct, new AbortController().signal);
-  return { done, element, manifests, withDash, fail, source: () => element.querySelector('source')?.type };
+  return {
+    done,
+    native,
+    element,
+    manifests,
+    withDash,
+    fail,
+    source: () => element.querySelector('source')?.type,
+  };
 }
 
 test('a television plays HLS itself; its tracks come from the manifest', async () => {
@@ -81,4 +91,22 @@ test('a film names its container to the television', async () => {
   const { done, source } = playNatively('/media/film.mp4', null, true);
   await done;
   expect(source()).toBe('video/mp4');
+});
+
+test('a television with a film player of its own plays films with that, and nothing else', async () => {
+  onTestFinished(() => {
+    Object.assign(platform.media, { avplay: false });
+    globalThis.webapis = undefined;
+  });
+  Object.assign(platform.media, { avplay: true });
+  const avplay = new FakeAvplay();
+  globalThis.webapis = { avplay };
+  const film = playNatively('/media/film.mp4', null, true);
+  await film.done;
+  expect([film.source(), avplay.calls]).toEqual([undefined, ['open', 'prepare']]);
+  film.native.release();
+  expect(avplay.calls.slice(2)).toEqual(['stop', 'close']);
+  const stream = playNatively('/native/plain.mpd');
+  await stream.done;
+  expect([stream.source()?.slice(0, 9), avplay.calls.length]).toEqual(['video/mp4', 4]);
 });

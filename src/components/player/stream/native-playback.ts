@@ -26,7 +26,8 @@ import {
 } from '../../../services/tracks/hls-master';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import { type MpdDrm, type MpdSummary, parseMpd } from '../../../services/tracks/mpd-reader';
-import { type AvplaySession, openAvplay } from '../../avplay-video/avplay-video';
+import type { AvplaySession } from '../../avplay-video/avplay-session';
+import { avplayAvailable } from '../../avplay-video/avplay-video';
 import type { DrmLabel } from './dash-engine';
 import { type DrmConfig, drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf } from './drm-config';
 import type { EngineLoad } from './playback-engine';
@@ -56,7 +57,7 @@ export class NativePlayback {
     superseded: AbortSignal,
   ): Promise<void> {
     if (direct) {
-      this.playFile(load);
+      await this.playFile(load);
       return;
     }
     const mime = await this.streamMime(load.url, superseded);
@@ -84,14 +85,17 @@ export class NativePlayback {
     this.playReady?.release();
   }
 
-  private playFile(load: EngineLoad): void {
-    this.avplay = openAvplay(load.element, load.url);
-    if (this.avplay) {
-      const url = `url=${redactStreamUrl(load.url)}`;
-      log.info('Selected AVPlay', 'event=playback.path.avplay', load.label, 'reason=direct', url);
-    } else {
+  private async playFile(load: EngineLoad): Promise<void> {
+    const player = avplayAvailable() ? globalThis.webapis?.avplay : null;
+    if (!player) {
       playSource(load, mimeFromExtension(load.url));
+      return;
     }
+    const { attachAvplay } = await import('../../avplay-video/attach-avplay');
+    if (!load.isCurrent()) return;
+    const url = `url=${redactStreamUrl(load.url)}`;
+    log.info('Selected AVPlay', 'event=playback.path.avplay', load.label, 'reason=direct', url);
+    this.avplay = attachAvplay(load.element, load.url, player);
   }
 
   /** From the address, else as found out earlier for its family of streams, else from the server. */

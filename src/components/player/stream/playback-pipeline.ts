@@ -6,6 +6,7 @@ import { splitCredentials } from '../../../services/net/credentials';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import type { TrackOption } from '../../../services/tracks/track-options';
+import { avplayTracksPending } from '../../avplay-video/avplay-video';
 import { type DrmLabel, dashEngine, errorCodes, loadDashEngine, loadWithDash } from './dash-engine';
 import { drmConfigFromExtras, type EngineDrmConfig, keySystemNameOf, needsEngineDrm } from './drm-config';
 import { loadHlsLibrary, loadWithHls } from './hls-engine';
@@ -149,6 +150,11 @@ export class PlaybackPipeline {
   /** The MPEG-TS engine plays a recording, and has all of it. */
   isWholeFile(): boolean {
     return this.mpegtsPlayer !== null && this.connection?.isWhole === true;
+  }
+
+  /** True while the host still finds out which tracks a file has. */
+  areTracksPending(): boolean {
+    return avplayTracksPending(this.videoEl);
   }
 
   mseAudioOptions(): TrackOption[] {

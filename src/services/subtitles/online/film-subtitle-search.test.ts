@@ -40,6 +40,7 @@ function open(results = RESULTS) {
     isMseActive: () => false,
     mseAudioOptions: () => [],
     mseSubtitleOptions: () => [],
+    areTracksPending: () => false,
     setMseAudioTrack: () => false,
     setMseSubtitleTrack: () => false,
   };
