@@ -20,7 +20,7 @@ export class CategoryItems {
   private readonly lists = new Map<string, readonly CatalogItem[]>();
   private readonly failures = new Map<string, LoadFailure>();
   /** With the signal of each request: one that was given up may be asked for again. */
-  private readonly loading = new Map<string, AbortSignal>();
+  private readonly loading = new Map<string, { signal: AbortSignal; done: Promise<void> }>();
 
   constructor(
     private readonly host: CatalogHost,
@@ -61,15 +61,32 @@ export class CategoryItems {
    * @param isAhead nobody looks at it yet: a failure doesn't count
    */
   async load({ id }: CatalogCategory, isAhead = false): Promise<void> {
-    const { account, kind, requestSignal: signal } = this.host;
-    const isLoading = this.loading.get(id)?.aborted === false;
-    if (!account || !signal || this.lists.has(id) || this.failures.has(id) || isLoading) return;
-    this.loading.set(id, signal);
+    const { account, requestSignal: signal } = this.host;
+    if (!account || !signal || this.lists.has(id) || this.failures.has(id)) return;
+    const running = this.loading.get(id);
+    if (running?.signal.aborted === false) {
+      await running.done;
+      return;
+    }
+    const done = this.loadNow(account, id, signal, isAhead);
+    this.loading.set(id, { signal, done });
+    await done;
+  }
+
+  private async loadNow(
+    account: PlaylistSource,
+    id: string,
+    signal: AbortSignal,
+    isAhead: boolean,
+  ): Promise<void> {
     try {
-      this.lists.set(id, await this.read(account, id, signal));
+      const items = await this.host.kind.loadItems(account, id, signal);
+      signal.throwIfAborted();
+      this.lists.set(id, items);
     } catch (error) {
       if (signal.aborted) return;
-      const fields = ['event=xtream.view.load.failed', 'operation=category', `kind=${kind.catalogKind}`];
+      const kind = `kind=${this.host.kind.catalogKind}`;
+      const fields = ['event=xtream.view.load.failed', 'operation=category', kind];
       log.error('Catalog category load failed', ...fields, error);
       if (!isAhead) this.failures.set(id, loadFailure(error));
     } finally {
@@ -84,12 +101,6 @@ export class CategoryItems {
       await this.load(category, true);
       if (!this.lists.has(category.id)) return;
     }
-  }
-
-  private async read(account: PlaylistSource, id: string, signal: AbortSignal): Promise<CatalogItem[]> {
-    const items = await this.host.kind.loadItems(account, id, signal);
-    signal.throwIfAborted();
-    return items;
   }
 }
 
