@@ -167,13 +167,16 @@ class IndexBuild {
       const { included, ruleId } = matchCategoryRule(category.name, kind);
       return included ? [{ ...category, ruleId }] : [];
     });
-    if (allowed.length || !listed.length || hidden.size) return allowed;
+    const isHidden = ({ id }: { id: string }) => hidden.has(id);
+    const hasRuled = named.filter(isHidden).some(({ name }) => matchCategoryRule(name, kind).included);
+    if (allowed.length || !listed.length || hasRuled) return allowed;
     log.warn(
       'No category matched the allowlist; indexing all of them instead',
       'event=catalog.index.rules.unmatched',
       ...[this.kindField, `categories=${listed.length}`],
     );
-    return named.map((category) => ({ ...category, ruleId: 'fallback/no-rule-match' }));
+    const others = named.filter((category) => !isHidden(category));
+    return others.map((category) => ({ ...category, ruleId: 'fallback/no-rule-match' }));
   }
 
   // The whole listing at once

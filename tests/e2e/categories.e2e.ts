@@ -23,7 +23,7 @@ async function openMovies(app: App): Promise<void> {
   await app.page.mouse.move(960, 5);
 }
 
-test('films by category: the viewer looks through them, puts them in order and hides one', async () => {
+test('films by category: the viewer looks through them, puts them in order, hides one and has it back', async () => {
   const provider = await sampleProvider();
   const app = await openByCategory(provider);
   const rows = () => app.page.locator('.cb-row-name').allTextContents();
@@ -59,6 +59,15 @@ test('films by category: the viewer looks through them, puts them in order and h
   expect((await rows()).slice(0, 3)).toEqual([third, second, fourth]);
   await app.press(...Array.from({ length: 9 }, () => 'down'), 'ok');
   await app.see('Your provider is refusing requests (error 403)');
+
+  // What was hidden stands at the end while the list is edited, where it can be had back.
+  expect(await rows()).not.toContain(first);
+  await app.press('green', ...Array.from({ length: 40 }, () => 'down'));
+  expect(await app.focused()).toBe(first);
+  await app.press('right', 'ok');
+  await app.see(`${first} is shown again.`);
+  await app.press('back', ...Array.from({ length: 40 }, () => 'up'), 'down');
+  expect(await app.page.locator('.cb-row.is-hidden').count()).toBe(0);
 });
 
 test('categories that the provider keeps back can be asked for again', async () => {

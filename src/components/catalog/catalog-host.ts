@@ -64,7 +64,7 @@ export interface TitleKind {
   readonly watchlistKind: WatchlistEntry['kind'];
   /** The section's name, and what it says when the account or a category has nothing. */
   readonly texts: { kicker: MessageKey; empty: MessageKey; emptyCategory: MessageKey };
-  /** The visible ones, in their order. */
+  /** All of the provider's. */
   loadCategories(account: PlaylistSource, signal: AbortSignal): Promise<CatalogCategory[]>;
   loadItems(account: PlaylistSource, categoryId: string, signal: AbortSignal): Promise<CatalogItem[]>;
   itemFromIndex(accountId: string, entry: CatalogIndexEntry): CatalogItem;

@@ -1,6 +1,5 @@
 /** What sets films apart from series: their lists, their files, and what is known of each copy. */
 
-import { categoryPrefs, visibleCategories } from '../../services/catalog/category-prefs';
 import { vodItemFromIndexEntry } from '../../services/catalog/visible-index';
 import { cachedVodCategories, cachedVodStreams } from '../../services/catalog/xtream-lists';
 import { isVersionUnavailable, readVersionFacts } from '../../services/media/version-facts';
@@ -19,10 +18,7 @@ export const FILMS: TitleKind = {
   resumeKind: 'vod',
   watchlistKind: 'vod',
   texts: { kicker: 'common.movies', empty: 'catalog.noMovies', emptyCategory: 'catalog.noMoviesCategory' },
-  loadCategories: async (account, signal) => {
-    const categories = await cachedVodCategories(account, signal);
-    return visibleCategories(categories, 'movies', categoryPrefs(account.id, 'movies'));
-  },
+  loadCategories: cachedVodCategories,
   loadItems: cachedVodStreams,
   itemFromIndex: vodItemFromIndexEntry,
   itemUrl: (account, item) => filmUrl(account, item as XtreamVodStream),

@@ -1,6 +1,5 @@
 /** What sets series apart from films: their lists, and what is known of each copy. */
 
-import { categoryPrefs, visibleCategories } from '../../services/catalog/category-prefs';
 import { seriesItemFromIndexEntry } from '../../services/catalog/visible-index';
 import { cachedSeries, cachedSeriesCategories } from '../../services/catalog/xtream-lists';
 import { readVersionFacts } from '../../services/media/version-facts';
@@ -14,10 +13,7 @@ export const SERIES: TitleKind = {
   resumeKind: 'episode',
   watchlistKind: 'series',
   texts: { kicker: 'common.series', empty: 'catalog.noSeries', emptyCategory: 'catalog.noSeriesCategory' },
-  loadCategories: async (account, signal) => {
-    const categories = await cachedSeriesCategories(account, signal);
-    return visibleCategories(categories, 'series', categoryPrefs(account.id, 'series'));
-  },
+  loadCategories: cachedSeriesCategories,
   loadItems: cachedSeries,
   itemFromIndex: seriesItemFromIndexEntry,
   itemUrl: () => '', // a series has no file of its own

@@ -127,12 +127,6 @@ function idsWith(
 
 // What a list of categories becomes
 
-/** Whatever the parental lock says. */
-function isCategoryShown({ id, name }: CatalogCategory, kind: CatalogKind, prefs: CategoryPrefs): boolean {
-  const { hidden, forced } = prefs.overrides.get(id) ?? {};
-  return !hidden && (forced || matchCategoryRule(name, kind).included);
-}
-
 /** By the lock's state at this moment: ask again after it changed. */
 export function lockPredicate({ overrides }: CategoryPrefs): (category: CatalogCategory) => boolean {
   if (parentalLock.active) return ({ id }) => overrides.get(id)?.locked === true;
@@ -165,13 +159,23 @@ export function visibleInOrder<Category extends CatalogCategory>(
   return applySavedOrder(visible, prefs.order);
 }
 
-/** Of the provider's own list. Where the rules alone would leave nothing, all of them. */
+/** Of the provider's own list. Where the rules alone would leave nothing, they don't count. */
 export function visibleCategories<Category extends CatalogCategory>(
   categories: readonly Category[],
   kind: CatalogKind,
   prefs: CategoryPrefs,
 ): Category[] {
-  const allowed = visibleInOrder(categories, prefs);
-  const visible = allowed.filter((category) => isCategoryShown(category, kind, prefs));
-  return visible.length || allowed.length < categories.length ? visible : allowed;
+  const isIncluded = ({ id, name }: CatalogCategory) =>
+    prefs.overrides.get(id)?.forced || matchCategoryRule(name, kind).included;
+  const visible = visibleInOrder(categories, prefs);
+  return categories.some(isIncluded) ? visible.filter(isIncluded) : visible;
+}
+
+/** Those that the viewer may have back. */
+export function hiddenCategories<Category extends CatalogCategory>(
+  categories: readonly Category[],
+  prefs: CategoryPrefs,
+): Category[] {
+  const isLocked = lockPredicate(prefs);
+  return categories.filter((category) => prefs.overrides.get(category.id)?.hidden && !isLocked(category));
 }

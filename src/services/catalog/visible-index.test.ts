@@ -20,7 +20,7 @@ import {
   visibleIndexEntries,
 } from './visible-index';
 
-const CATEGORIES = ['Action', 'Drama', 'Adults 18+', 'SOCCER 1'].map((name, id) => ({
+const CATEGORIES = ['Action', 'Drama', 'Adults 18+', 'SOCCER 1', 'SOCCER 2'].map((name, id) => ({
   id: String(id),
   name,
 }));
@@ -67,6 +67,9 @@ test('live sport is left out, unless nothing else is there', () => {
   expect(visible(3)).toEqual(['SOCCER 1']);
   setCategoryHidden('a', 'movies', '0', true);
   expect(visible(0, 3)).toEqual([]);
+  setCategoryHidden('a', 'movies', '3', true);
+  expect(visible(3, 4)).toEqual(['SOCCER 2']); // hiding one keeps the others
+  setCategoryHidden('a', 'movies', '3', false);
   setCategoryHidden('a', 'movies', '0', false);
   expect(categoryPrefs('a', 'movies').overrides.size).toBe(0);
   saveCategoryPrefs('a', 'movies', { overrides: new Map([['3', { forced: true }]]), order: ['3'] });

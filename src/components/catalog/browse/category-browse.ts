@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { type CatalogCategory, getCatalogIndex } from '../../../services/catalog/catalog-index';
+import { categoryPrefs, hiddenCategories, visibleCategories } from '../../../services/catalog/category-prefs';
 import { cleanTitleName } from '../../../services/catalog/title-names';
 import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import { createLogger } from '../../../services/log/logger';
@@ -14,7 +15,7 @@ import { morph } from '../../toolkit/morph';
 import { type BrowsePart, type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 import { poster } from '../poster';
 import { ratingBadgeMarkup } from '../rating-badge';
-import { type CategoryControl, changeCategories } from './category-editing';
+import { type CategoryControl, changeCategory } from './category-editing';
 import { CategoryItems, failureMessage, type LoadFailure, loadFailure } from './category-items';
 import { type BrowseEntry, CategoryList } from './category-list';
 import { PosterGrid } from './poster-grid';
@@ -28,7 +29,10 @@ export class CategoryBrowse implements BrowsePart {
   private readonly items: CategoryItems;
   private readonly list: CategoryList;
   private readonly grid: PosterGrid;
+  /** All that the provider has; of these, what the viewer may see, and what they hid. */
+  private provided: readonly CatalogCategory[] = [];
   private categories: readonly CatalogCategory[] = [];
+  private hidden: readonly CatalogCategory[] = [];
   private isRead = false;
   /** Why there are no categories. */
   private failure: LoadFailure | null = null;
@@ -64,7 +68,9 @@ export class CategoryBrowse implements BrowsePart {
   // Opening
 
   restart(): void {
+    this.provided = [];
     this.categories = [];
+    this.hidden = [];
     this.isRead = false;
     this.failure = null;
     this.lockedIds = null;
@@ -97,7 +103,8 @@ export class CategoryBrowse implements BrowsePart {
     try {
       const categories = await kind.loadCategories(account, signal);
       if (signal.aborted) return;
-      this.categories = categories;
+      this.provided = categories;
+      this.sortCategories(account);
       this.isRead = true;
       this.failure = null;
     } catch (error) {
@@ -114,6 +121,13 @@ export class CategoryBrowse implements BrowsePart {
       ...[`kind=${kind.catalogKind}`, `elapsedMs=${Math.round(performance.now() - startedAt)}`],
       `categories=${this.categories.length}`,
     );
+  }
+
+  private sortCategories({ id }: PlaylistSource): void {
+    const { catalogKind } = this.host.kind;
+    const prefs = categoryPrefs(id, catalogKind);
+    this.categories = visibleCategories(this.provided, catalogKind, prefs);
+    this.hidden = hiddenCategories(this.provided, prefs);
   }
 
   /** Only the index tells in which categories the titles of the viewer's lists are. */
@@ -151,6 +165,9 @@ export class CategoryBrowse implements BrowsePart {
     return [
       ...own.filter(({ tiles }) => tiles?.length),
       ...this.categories.map((category) => ({ key: `c:${category.id}`, name: category.name, category })),
+      ...this.hidden.map((category) => ({
+        ...{ key: `hidden:${category.id}`, name: category.name, category, isHidden: true },
+      })),
     ];
   }
 
@@ -189,7 +206,7 @@ export class CategoryBrowse implements BrowsePart {
     let isKept = false;
     this.list.keepingPart(() => {
       for (const list of lists) list.beforeDrawing();
-      morph(container, shown ? this.markup(shown, tiles) : this.emptyPage());
+      morph(container, shown || this.list.canEdit ? this.markup(shown, tiles) : this.emptyPage());
       isKept = lists.map((list) => list.afterDrawing()).includes(true);
     });
     const isLost = !isKept && !(nav.focused && container.contains(nav.focused));
@@ -198,19 +215,20 @@ export class CategoryBrowse implements BrowsePart {
   }
 
   /** @param tiles null while they are on their way */
-  private markup(shown: BrowseEntry, tiles: readonly unknown[] | null): SafeMarkup {
+  private markup(shown: BrowseEntry | undefined, tiles: readonly unknown[] | null): SafeMarkup {
+    const { texts } = this.host.kind;
     return html`<div class="catalog-view catalog-browse" style="--column-fade:${FADE}px" data-nav-container>
       <div class="cb-side" data-key="cb-side">
-        <h1 class="cb-kicker">${translate(this.host.kind.texts.kicker)}</h1>
+        <h1 class="cb-kicker">${translate(texts.kicker)}</h1>
         ${this.list.markup()}
       </div>
       <div class="cb-main" data-key="cb-main">
-        <h2 class="cb-heading"><span class="cb-heading-name">${shown.name}</span>
+        <h2 class="cb-heading"><span class="cb-heading-name">${shown?.name}</span>
           ${tiles ? html`<span class="cb-heading-count">${tiles.length}</span>` : null}</h2>
         ${
           tiles?.length
             ? this.grid.markup()
-            : html`<p class="cb-message" data-key="cb-message">${this.message(shown, tiles !== null)}</p>`
+            : html`<p class="cb-message" data-key="cb-message">${shown ? this.message(shown, tiles !== null) : translate(texts.empty)}</p>`
         }
       </div>
     </div>`;
@@ -249,7 +267,7 @@ export class CategoryBrowse implements BrowsePart {
 
   handleBrowseAction(action: KeyAction): boolean {
     if (this.isLoading) return false;
-    if (this.list.shown) {
+    if (this.list.shown || this.list.canEdit) {
       const isInGrid = this.grid.hasFocus && action !== 'green';
       return isInGrid ? this.grid.handleAction(action) : this.list.handleAction(action);
     }
@@ -285,7 +303,8 @@ export class CategoryBrowse implements BrowsePart {
   private change(category: CatalogCategory, control: CategoryControl): void {
     const { account, kind } = this.host;
     if (!account) return;
-    this.categories = changeCategories(this.categories, category, control, account.id, kind.catalogKind);
+    changeCategory(category, control, this.categories, account.id, kind.catalogKind);
+    this.sortCategories(account);
     this.draw(true);
   }
 }

@@ -8,12 +8,14 @@ import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { LongList } from '../../toolkit/long-list';
 import type { CatalogHost } from '../catalog-host';
-import { type CategoryControl, categoryEditControls, partBeside } from './category-editing';
+import { type CategoryControl, categoryEditControls, partBeside, type RowPart } from './category-editing';
 
 export interface BrowseEntry {
   key: string;
   name: string;
   category?: CatalogCategory;
+  /** By the viewer: it only shows where that can be undone. */
+  isHidden?: boolean;
   /** Of the viewer's lists, which are drawn by the titles' page. */
   tiles?: readonly SafeMarkup[];
 }
@@ -35,10 +37,13 @@ const ASSUMED_HEIGHT = 880;
 export class CategoryList {
   readonly list: LongList;
   private entries: readonly BrowseEntry[] = [];
+  private shownCategories: readonly CatalogCategory[] = [];
+  /** There are categories, though all may be hidden. */
+  canEdit = false;
   private shownKey = '';
   private isEditing = false;
   /** The part of an edited row that has the focus; empty for its name. */
-  private part: CategoryControl | '' = '';
+  private part: RowPart = '';
 
   constructor(
     private readonly host: CatalogHost,
@@ -77,25 +82,29 @@ export class CategoryList {
     return this.entries[this.shownIndex];
   }
 
-  /** When the shown one is gone, the one that has taken its place shows. */
-  setEntries(entries: readonly BrowseEntry[]): void {
-    const { shownIndex } = this;
+  /** When the one that shows is gone, its neighbour does: the next one, else the one before. */
+  setEntries(all: readonly BrowseEntry[]): void {
+    const { entries: former, shownIndex } = this;
+    const entries = this.isEditing ? all : all.filter(({ isHidden }) => !isHidden);
     this.entries = entries;
-    if (!this.shown) this.shownKey = (entries[Math.max(0, shownIndex)] ?? entries.at(-1))?.key ?? '';
+    this.shownCategories = all.flatMap(({ category, isHidden }) => (isHidden ? [] : (category ?? [])));
+    this.canEdit = all.some(({ category }) => category);
+    if (this.shown) return;
+    const isHidden = former[shownIndex]?.isHidden;
+    const neighbour = [...former.slice(shownIndex + 1), ...former.slice(0, Math.max(0, shownIndex)).reverse()]
+      .filter((entry) => entry.isHidden === isHidden)
+      .find(({ key }) => entries.some((entry) => entry.key === key));
+    this.shownKey = (neighbour ?? (isHidden ? entries.at(-1) : entries[0]))?.key ?? '';
   }
 
   private get shownIndex(): number {
     return this.entries.findIndex(({ key }) => key === this.shownKey);
   }
 
-  private get categoryCount(): number {
-    return this.entries.filter(({ category }) => category).length;
-  }
-
   // Drawing
 
   markup(): SafeMarkup {
-    return html`${this.categoryCount > 0 ? this.editButton() : null}
+    return html`${this.canEdit ? this.editButton() : null}
       <div class="cb-list" data-key="cb-list">${this.list.markup()}</div>`;
   }
 
@@ -111,14 +120,11 @@ export class CategoryList {
   private row(position: number, place: SafeMarkup): SafeMarkup | null {
     const entry = this.entries[position];
     if (!entry) return null;
-    const { category, name } = entry;
+    const { category, name, isHidden } = entry;
     const isShown = entry.key === this.shownKey;
-    const count = this.categoryCount;
     const controls =
-      isShown && this.isEditing && category
-        ? categoryEditControls(category.id, position - (this.entries.length - count), count)
-        : null;
-    return html`<div class="cb-row ${isShown ? 'is-selected' : ''}" data-key="${rowKey(entry)}" ${place}>
+      isShown && this.isEditing && category ? categoryEditControls(category, this.shownCategories) : null;
+    return html`<div class="cb-row ${isShown ? 'is-selected' : ''} ${isHidden ? 'is-hidden' : ''}" data-key="${rowKey(entry)}" ${place}>
       <div class="cb-row-name" data-key="cbn:${entry.key}" data-focusable data-category-id="${category?.id}"
         dir="auto">${name}</div>${controls}</div>`;
   }
@@ -126,8 +132,12 @@ export class CategoryList {
   // The focus
 
   /** At the entry that shows. */
-  focus(): boolean {
-    return this.list.focus(Math.max(0, this.shownIndex));
+  focus(): void {
+    if (!this.list.focus(Math.max(0, this.shownIndex))) this.focusEditButton();
+  }
+
+  private focusEditButton(): void {
+    this.host.nav.focusBySelector('[data-browse-edit]');
   }
 
   noteFocus(element: HTMLElement): void {
@@ -142,8 +152,9 @@ export class CategoryList {
   }
 
   private partOf(row: HTMLElement): HTMLElement | null {
-    const control = this.part && row.querySelector<HTMLElement>(`[data-category-control="${this.part}"]`);
-    return control || row.querySelector<HTMLElement>('.cb-row-name');
+    const find = (selector: string) => row.querySelector<HTMLElement>(selector);
+    const control = this.part && (find(`[data-category-control="${this.part}"]`) ?? find('.cb-control'));
+    return control || find('.cb-row-name');
   }
 
   private get isAtEditButton(): boolean {
@@ -182,7 +193,7 @@ export class CategoryList {
     if (focused < 0) this.focus();
     else if (next && this.isEditing) this.show(next);
     else if (next) this.list.focus(focused + step);
-    else if (step < 0 && this.categoryCount > 0) this.host.nav.focusBySelector('[data-browse-edit]');
+    else if (step < 0 && this.canEdit) this.focusEditButton();
     else if (step < 0) this.handlers.onLeaveUpwards();
   }
 
@@ -191,7 +202,7 @@ export class CategoryList {
     if (!entry) {
       this.focus();
     } else if (this.isEditing && entry.category && entry.key === this.shownKey) {
-      this.part = partBeside(this.part, direction === 'left' ? -1 : 1);
+      this.part = partBeside(this.part, direction === 'left' ? -1 : 1, entry.isHidden === true);
       this.list.focus(this.list.focused);
     } else if (direction === 'right') {
       if (entry.key === this.shownKey) this.handlers.onEnter();
@@ -222,7 +233,7 @@ export class CategoryList {
   }
 
   private toggleEditing(): void {
-    if (this.categoryCount === 0) return;
+    if (!this.canEdit) return;
     this.isEditing = !this.isEditing;
     this.part = '';
     // The controls stand in the row of what shows.
@@ -230,7 +241,7 @@ export class CategoryList {
     if (highlighted) this.shownKey = highlighted.key;
     const { isAtEditButton } = this;
     this.handlers.onShow();
-    if (isAtEditButton) this.host.nav.focusBySelector('[data-browse-edit]');
+    if (isAtEditButton) this.focusEditButton();
   }
 
   private endEditing(): boolean {
