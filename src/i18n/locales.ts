@@ -1,35 +1,102 @@
-/** The languages of the interface, and which of them a viewer gets. */
+/**
+ * The languages of the interface, and which of them a viewer gets.
+ *
+ * A language is offered, and `messages/messages.test.ts` holds the rules of its table, once its line `isUnfinished` here
+ * is gone.
+ */
 
 import { MESSAGES_EN, type MessageTable } from './messages/en';
 
 export interface LocaleEntry {
-  readonly messages: MessageTable;
   /** The language's name in itself. */
   readonly displayName: string;
   /** Device languages, in lower case: matched whole, or also as the beginning of a longer tag. */
   readonly systemExact: readonly string[];
   readonly systemPrefixes: readonly string[];
+  /** The page begins with English alone: every other table is read when its language is shown. */
+  readonly loadMessages: () => Promise<MessageTable>;
+  readonly isUnfinished?: true;
 }
 
-/** In the order of the language picker, which is also the order in which device languages are matched. */
-const ENTRIES = {
-  en: { messages: MESSAGES_EN, displayName: 'English', systemExact: [], systemPrefixes: [] },
-} satisfies Record<string, LocaleEntry>;
-
-export type LocaleId = keyof typeof ENTRIES;
+export type LocaleId = 'en' | 'de' | 'es' | 'fr' | 'it' | 'pt-BR' | 'ru' | 'uk' | 'zh-CN';
 export type LocalePreference = LocaleId | 'system';
 
-export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = ENTRIES;
+/** In the order of the language picker, which is also the order in which device languages are matched. */
+export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
+  en: {
+    displayName: 'English',
+    systemExact: [],
+    systemPrefixes: [],
+    loadMessages: async () => MESSAGES_EN,
+  },
+  de: {
+    displayName: 'Deutsch',
+    systemExact: [],
+    systemPrefixes: ['de'],
+    loadMessages: async () => (await import('./messages/de')).MESSAGES_DE,
+    isUnfinished: true,
+  },
+  es: {
+    displayName: 'Español',
+    systemExact: [],
+    systemPrefixes: ['es'],
+    loadMessages: async () => (await import('./messages/es')).MESSAGES_ES,
+    isUnfinished: true,
+  },
+  fr: {
+    displayName: 'Français',
+    systemExact: [],
+    systemPrefixes: ['fr'],
+    loadMessages: async () => (await import('./messages/fr')).MESSAGES_FR,
+    isUnfinished: true,
+  },
+  it: {
+    displayName: 'Italiano',
+    systemExact: [],
+    systemPrefixes: ['it'],
+    loadMessages: async () => (await import('./messages/it')).MESSAGES_IT,
+    isUnfinished: true,
+  },
+  'pt-BR': {
+    displayName: 'Português (Brasil)',
+    systemExact: [],
+    systemPrefixes: ['pt'],
+    loadMessages: async () => (await import('./messages/pt-BR')).MESSAGES_PT_BR,
+    isUnfinished: true,
+  },
+  ru: {
+    displayName: 'Русский',
+    systemExact: [],
+    systemPrefixes: ['ru'],
+    loadMessages: async () => (await import('./messages/ru')).MESSAGES_RU,
+    isUnfinished: true,
+  },
+  uk: {
+    displayName: 'Українська',
+    systemExact: [],
+    systemPrefixes: ['uk'],
+    loadMessages: async () => (await import('./messages/uk')).MESSAGES_UK,
+    isUnfinished: true,
+  },
+  'zh-CN': {
+    displayName: '简体中文',
+    systemExact: ['zh'],
+    systemPrefixes: ['zh-cn', 'zh-sg', 'zh-hans'],
+    loadMessages: async () => (await import('./messages/zh-CN')).MESSAGES_ZH_CN,
+    isUnfinished: true,
+  },
+};
+
 export const DEFAULT_LOCALE: LocaleId = 'en';
 
-const localeIds = Object.keys(LOCALES) as LocaleId[];
+const offered = (Object.keys(LOCALES) as LocaleId[]).filter((id) => !LOCALES[id].isUnfinished);
 
 export function isLocalePreference(value: unknown): value is LocalePreference {
-  return value === 'system' || localeIds.some((id) => id === value);
+  return value === 'system' || offered.some((id) => id === value);
 }
 
 export function localeOptions(): { value: LocaleId; label: string }[] {
-  return localeIds.map((id) => ({ value: id, label: LOCALES[id].displayName }));
+  return offered.map((id) => ({ value: id, label: LOCALES[id].displayName }));
 }
 
 /** The locale that a preference means on a device with this language. */
@@ -37,19 +104,14 @@ export function resolveLocale(
   preference: LocalePreference,
   deviceLanguage: string = globalThis.navigator?.language ?? DEFAULT_LOCALE,
 ): LocaleId {
-  return preference === 'system' ? matchLocale(deviceLanguage, LOCALES, DEFAULT_LOCALE) : preference;
+  return preference === 'system' ? matchLocale(deviceLanguage, offered) : preference;
 }
 
 /** The first locale that claims the device's language. */
-export function matchLocale<Id extends string>(
-  deviceLanguage: string,
-  locales: Readonly<Record<Id, Pick<LocaleEntry, 'systemExact' | 'systemPrefixes'>>>,
-  fallback: Id,
-): Id {
+export function matchLocale(deviceLanguage: string, ids: readonly LocaleId[]): LocaleId {
   const tag = deviceLanguage.toLowerCase();
-  const ids = Object.keys(locales) as Id[];
-  const claims = ({ systemExact, systemPrefixes }: Pick<LocaleEntry, 'systemExact' | 'systemPrefixes'>) =>
+  const claims = ({ systemExact, systemPrefixes }: LocaleEntry) =>
     systemExact.includes(tag) ||
     systemPrefixes.some((prefix) => tag === prefix || tag.startsWith(`${prefix}-`));
-  return ids.find((id) => claims(locales[id])) ?? fallback;
+  return ids.find((id) => claims(LOCALES[id])) ?? DEFAULT_LOCALE;
 }

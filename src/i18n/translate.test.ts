@@ -1,15 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { countryDisplayName } from './country-names';
-import { matchLocale } from './locales';
+import { LOCALES, type LocaleId, matchLocale } from './locales';
 import { asksForPseudoLocale, pseudoLocalize } from './pseudo-locale';
 import { formatMessage, pluralForm, translate, translatePlural } from './translate';
 
-const LANGUAGES = {
-  en: { systemExact: [], systemPrefixes: [] },
-  'pt-BR': { systemExact: [], systemPrefixes: ['pt'] },
-  uk: { systemExact: [], systemPrefixes: ['uk'] },
-  'zh-CN': { systemExact: ['zh'], systemPrefixes: ['zh-cn', 'zh-sg', 'zh-hans'] },
-};
+const ALL = Object.keys(LOCALES) as LocaleId[];
 
 test.each([
   ['pt-PT', 'pt-BR'],
@@ -22,7 +17,7 @@ test.each([
   ['en-GB', 'en'],
   ['', 'en'],
 ] as const)('the device language "%s" gives %s', (language, locale) => {
-  expect(matchLocale(language, LANGUAGES, 'en')).toBe(locale);
+  expect(matchLocale(language, ALL)).toBe(locale);
 });
 
 test('placeholders are filled once, and unknown ones stay', () => {

@@ -55,7 +55,7 @@ export class App {
     logger.info('Initializing app');
     await StorageService.init();
     StorageService.setWriteFailureHandler(() => showToast(translate('app.saveFailed')));
-    applyLocalePreference(StorageService.getLocalePreference());
+    await applyLocalePreference(StorageService.getLocalePreference());
     applyAppearance();
     setGuideLookup(epgStore);
     const app = new App();

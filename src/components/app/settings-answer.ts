@@ -27,12 +27,12 @@ export async function onSettingsSaved(app: App, result: SettingsResult): Promise
       await resetApp();
       break;
     case 'reload':
-      applyLocale(app);
+      await applyLocale(app);
       app.localService?.publishState();
       await reloadSources(app, clearPlaylistCache);
       break;
     case 'apply':
-      applyLocale(app);
+      await applyLocale(app);
       app.localService?.publishState();
       showLiveList(app, true);
       break;
@@ -84,10 +84,10 @@ function showLiveList(app: App, hasNewSettings: boolean): void {
   app.views.showView('channels');
 }
 
-function applyLocale({ screens }: App): void {
+async function applyLocale({ screens }: App): Promise<void> {
   const locale = resolveLocale(StorageService.getLocalePreference());
   if (locale === currentLocale()) return;
-  setLocale(locale);
+  await setLocale(locale);
   screens.tabBar.refresh();
   reminderStore.reschedulePending();
 }

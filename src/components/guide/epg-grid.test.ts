@@ -257,7 +257,7 @@ test('a slow archive is waited for with a sign; when it answers after the viewer
   vi.spyOn(catchupAvailability, 'load').mockReturnValue(pending);
   const sign = () => document.querySelector('.toast.visible')?.textContent;
   await press('left', 'select');
-  await expect.poll(sign).toBe('Looking for this program…');
+  await expect.poll(sign).toBe('Searching…');
   guide.dismissPrompt();
   expect(sign()).toBeUndefined();
   answer(null);

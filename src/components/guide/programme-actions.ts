@@ -153,7 +153,7 @@ export function catchupProgressOf(channel: Channel): ReadonlyMap<number, Catchup
 
 /** Says that the programme is being looked for, until the archive has answered or the viewer chooses something else. */
 async function lookUpWithSign(channel: Channel, signal: AbortSignal): Promise<void> {
-  const text = translate('epg.catchupLookup');
+  const text = translate('search.loading');
   const sign = setTimeout(() => showToast(text, SIGN_LONGEST_MS), SIGN_AFTER_MS);
   const takeAway = () => {
     clearTimeout(sign);

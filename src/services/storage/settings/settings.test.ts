@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { LocaleId } from '../../../i18n/locales';
 import { setLocale } from '../../../i18n/translate';
 import { createLogger } from '../../log/logger';
 import type { PlaylistSource } from '../../sources/playlist-source';
@@ -92,10 +91,10 @@ test('names from outside are good keys, whatever they are', () => {
   expect(settings.getPreferredLiveVersion('__proto__')).toBe('a1');
 });
 
-test('subtitles come in the language of the interface until the viewer says otherwise', () => {
-  setLocale('de' as LocaleId);
+test('subtitles come in the language of the interface until the viewer says otherwise', async () => {
+  await setLocale('de');
   expect(settings.getSubtitleLanguagePriority()).toEqual(['de', 'en']);
-  setLocale('en');
+  await setLocale('en');
   expect(settings.getSubtitleLanguagePriority()).toEqual(['en']);
   settings.setSubtitleLanguagePriority([]);
   expect(settings.getSubtitleLanguagePriority()).toEqual([]);
