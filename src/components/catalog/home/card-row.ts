@@ -66,11 +66,6 @@ export class CardRow {
     return this.row.resumeEntries?.get(title.key)?.[0];
   }
 
-  /** The column of a title that has a card; -1 without one. */
-  columnOf(key: string | undefined): number {
-    return this.titles.findIndex((title) => title.key === key);
-  }
-
   focusColumn(column: number): void {
     this.column = clamp(column, 0, Math.max(0, this.count - 1));
     this.reveal();

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { platform } from '../../../platform/platform';
 import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
 import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -85,6 +86,14 @@ test('the focus stays on its title when other rows come', () => {
   expect(focused()).toBe('Play');
 });
 
+test("the focus stays on a row's last card when rows come before it", () => {
+  const comedy = row(35, 'Comedy');
+  const { show, press } = open([row(28, 'Action'), comedy]);
+  expect(press('down', 2, 'right', 40)).toBe('View all 45');
+  show([row(-5, 'Continue'), row(28, 'Action'), comedy]);
+  expect(press('left')).toBe('Comedy 29');
+});
+
 test('the column takes the focus and gives it back; the tab bar leaves no mark behind', () => {
   let isAtTabBar = false;
   const { home, show, press, done } = open([row(28, 'Action')], { tabBarFocused: () => isAtTabBar });
@@ -127,21 +136,39 @@ test('in watchlist mode OK adds and removes, in a grid too, until Back', () => {
   expect(done).toEqual(['Action 0']);
 });
 
+/** False when the home has taken it. */
+const turnWheel = (deltaY: number) =>
+  container.querySelector('.gh-rows')!.dispatchEvent(
+    new CustomEvent('nav:wheel', {
+      ...{ bubbles: true, cancelable: true, detail: { deltaX: 0, deltaY, deltaMode: 0 } },
+    }),
+  );
+
 test('the wheel moves by a screenful at a time; what comes too fast is dropped', () => {
   open([1, 2, 3, 4, 5, 6, 7].map((id) => row(id, `Row ${id}`)));
-  const turn = (deltaY: number) =>
-    container.querySelector('.gh-rows')!.dispatchEvent(
-      new CustomEvent('nav:wheel', {
-        ...{ bubbles: true, cancelable: true, detail: { deltaX: 0, deltaY, deltaMode: 0 } },
-      }),
-    );
   vi.advanceTimersByTime(1000);
-  expect([turn(100), turn(100), turn(100)]).toEqual([false, false, false]);
+  expect([turnWheel(100), turnWheel(100), turnWheel(100)]).toEqual([false, false, false]);
   expect(focused()).toBe('Row 2 0');
   vi.advanceTimersByTime(160);
   expect(focused()).toBe('Row 4 0');
   vi.advanceTimersByTime(1000);
   expect(focused()).toBe('Row 4 0');
+});
+
+test("a remote's wheel moves the focus by a row, and never on from the large title upwards", () => {
+  Object.assign(platform, { pointer: false });
+  onTestFinished(() => void Object.assign(platform, { pointer: true }));
+  const { done } = open([row(1, 'One'), row(2, 'Two')]);
+  const turn = (...deltas: number[]) => {
+    vi.advanceTimersByTime(1000);
+    for (const delta of deltas) turnWheel(delta);
+    return focused();
+  };
+  expect(turn(30, 30, 30, 30)).toBe('One 0');
+  expect(turn(30, -30, 30)).toBe('One 0');
+  expect(turn(30, 10)).toBe('Two 0');
+  expect([turn(-40), turn(-40), turn(-40)]).toEqual(['One 0', 'Play', 'Play']);
+  expect(done).toEqual([]);
 });
 
 test('a held key opens no larger card; a rest does', () => {

@@ -4,6 +4,7 @@
  */
 
 import { translate } from '../../../i18n/translate';
+import { platform } from '../../../platform/platform';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
@@ -307,13 +308,18 @@ export class GenreHome {
     });
     new HomeWheel(element, {
       isBlocked: () => this.isBlocked,
-      takesWheel: () => grid.source !== null || !this.picker.isOpen,
+      takesWheel: () => (grid.source ? platform.pointer : !this.picker.isOpen),
       onStep: (step) => {
         this.takeFocus();
         if (grid.source) grid.turnWheel(step);
         else rows.turnWheel(step);
       },
       onSideStep: (row, step) => rows.pageRow(row, step),
+      onRemoteStep: (step) => {
+        this.takeFocus();
+        if (step > 0) this.handleAction('down');
+        else if (rows.isInRows) this.handleAction('up');
+      },
     });
   }
 

@@ -1,4 +1,7 @@
-/** Turns the wheel over the home into steps: down and up by a screenful, sideways by a card of the row under it. */
+/**
+ * Turns the wheel over the home into steps: down and up by a screenful, sideways by a card of the row under it. Where
+ * there is no pointer, a remote's wheel moves the focus as the arrows do.
+ */
 
 import { CONFIG } from '../../../config/config';
 import { platform } from '../../../platform/platform';
@@ -11,17 +14,18 @@ interface WheelHandlers {
   isBlocked(): boolean;
   onStep(step: -1 | 1): void;
   onSideStep(row: number, step: -1 | 1): void;
+  /** The remote's wheel. */
+  onRemoteStep(step: -1 | 1): void;
 }
 
 const { WHEEL_STEP_MS, WHEEL_THRESHOLD_PX } = CONFIG.TMDB;
 const PAGE_PX = 1760;
 
 export class HomeWheel {
-  /** A remote's wheel has no notches: movement adds up to a step, which the next movement starts anew. */
-  private readonly vertical = platform.pointer
-    ? new WheelNotches()
-    : new WheelNotches(WHEEL_THRESHOLD_PX, WHEEL_THRESHOLD_PX, WHEEL_STEP_MS);
+  private readonly vertical = new WheelNotches();
   private readonly sideways = new WheelNotches();
+  /** A remote's wheel has no notches: its movement adds up until there was a pause or a turn back. */
+  private remote = { sum: 0, turnedAt: 0 };
   private steppedAt = Number.NEGATIVE_INFINITY;
   private waiting: -1 | 0 | 1 = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -47,9 +51,25 @@ export class HomeWheel {
       return true;
     }
     if (deltaY === 0) return false;
-    const step = isBlocked ? 0 : this.vertical.step(wheelDeltaPixels(deltaY, deltaMode, PAGE_PX), now);
+    if (isBlocked) return true;
+    const delta = wheelDeltaPixels(deltaY, deltaMode, PAGE_PX);
+    if (!platform.pointer) {
+      this.turnRemote(delta, now);
+      return true;
+    }
+    const step = this.vertical.step(delta, now);
     if (step) this.queue(step, now);
     return true;
+  }
+
+  private turnRemote(delta: number, now: number): void {
+    const { sum, turnedAt } = this.remote;
+    const goesOn = now - turnedAt <= WHEEL_STEP_MS && sum * delta >= 0;
+    this.remote = { sum: goesOn ? sum + delta : delta, turnedAt: now };
+    if (Math.abs(this.remote.sum) < WHEEL_THRESHOLD_PX || now - this.steppedAt < WHEEL_STEP_MS) return;
+    this.remote.sum = 0;
+    this.steppedAt = now;
+    this.handlers.onRemoteStep(delta > 0 ? 1 : -1);
   }
 
   /** One step at a time; while one waits, a newer one takes its place. */

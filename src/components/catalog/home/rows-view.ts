@@ -115,8 +115,8 @@ export class RowsView {
   /** To be drawn afterwards. The focus stays on its title, and rows keep their places. */
   setCatalog(catalog: GenreCatalog, notice: string): void {
     const { strip } = this;
-    const focusedTitle = this.row?.title;
-    const rowId = this.row?.row.id;
+    const focused = this.row;
+    const title = focused?.title;
     this.catalog = catalog;
     this.notice.textContent = notice;
     this.notice.style.top = `${rowsEnd(catalog.rows.length)}px`;
@@ -124,29 +124,24 @@ export class RowsView {
     strip.setRows(catalog.rows);
     this.choice.renew(catalog);
     this.place = clamp(this.place, HERO, catalog.rows.length - 1);
-    if (focusedTitle) this.restoreFocus(focusedTitle.key, rowId);
+    if (focused) this.restoreFocus(focused.row.id, title?.key);
     const popular = catalog.rows.find(({ id }) => id === ROWS.popularNow);
     if (!popular) return;
     void loadPopularLogos(catalog.kind, shownTitles(popular), this.living.signal, () => this.redrawHero());
   }
 
-  private restoreFocus(key: string, rowId: number | undefined): void {
+  /** @param key of a title; without one the row's last card had the focus */
+  private restoreFocus(rowId: number, key: string | undefined): void {
     const { rows } = this.strip;
+    const isThere = ({ row }: CardRow) => row.titles.some((title) => title.key === key);
     const sameRow = rows.findIndex(({ row }) => row.id === rowId);
-    if (sameRow >= 0) {
-      const row = rows[sameRow]!;
-      const column = row.columnOf(key);
-      row.focusColumn(column >= 0 ? column : row.column);
-      this.place = sameRow;
-      return;
-    }
-    for (const [index, row] of rows.entries()) {
-      const position = row.row.titles.findIndex((title) => title.key === key);
-      if (position < 0) continue;
-      row.focusColumn(position);
-      this.place = index;
-      return;
-    }
+    const place = sameRow >= 0 ? sameRow : rows.findIndex(isThere);
+    const row = rows[place];
+    if (!row) return;
+    this.place = place;
+    const titles = sameRow >= 0 ? shownTitles(row.row) : row.row.titles;
+    const column = key === undefined ? row.count - 1 : titles.findIndex((title) => title.key === key);
+    row.focusColumn(column >= 0 ? column : row.column);
   }
 
   // Drawing
@@ -310,6 +305,10 @@ export class RowsView {
       const title = this.heroTitle;
       if (title) handlers.onPlay(title, this.heroResume(title));
     }
+  }
+
+  get isInRows(): boolean {
+    return this.row !== undefined && !this.isInColumn;
   }
 
   /** One step of the wheel: a screenful further, at the column that the row had last. */
