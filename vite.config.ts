@@ -88,6 +88,7 @@ export default defineConfig({
     outDir: 'dist/app',
     emptyOutDir: true,
     target: 'chrome120',
+    cssMinify: false, // the tool for it writes some newer rules so that browsers don't read them
     chunkSizeWarningLimit: 2000,
     rolldownOptions: { input: ['index.html', 'desktop/window.html'] },
   },
