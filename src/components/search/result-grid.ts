@@ -11,7 +11,7 @@ interface Shape {
 }
 
 const TITLES: Shape = { columns: { count: 8, pitch: 208 }, pitch: 370 };
-const CHANNELS: Shape = { columns: { count: 6, pitch: 256 }, pitch: 250 };
+const CHANNELS: Shape = { columns: { count: 6, pitch: 288 }, pitch: 268 };
 const HEIGHT = 852;
 
 export class ResultGrid {

@@ -1,6 +1,7 @@
 /** The results of all kinds, each in a section of its own; only what is near is drawn. */
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
 import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { type FocusHolder, LongList } from '../toolkit/long-list';
@@ -19,6 +20,7 @@ interface Section {
   id: string;
   label: MessageKey;
   list: LongList;
+  pitch: number;
   /** Its results stand side by side. */
   isRail: boolean;
   count(): number;
@@ -35,7 +37,7 @@ const SCREEN_WIDTH = 1920;
 /** Where the first card of a rail stands. */
 const MARGIN = 96;
 const TITLES: RailShape = { pitch: 208, inSight: 8, most: 20 };
-const CHANNELS: RailShape = { pitch: 256, inSight: 6, most: 10 };
+const CHANNELS: RailShape = { pitch: 288, inSight: 6, most: 10 };
 const CHANNEL_PITCH = 88;
 const PROGRAMME_PITCH = 109;
 const ROWS_HEIGHT = 420;
@@ -79,12 +81,22 @@ export class ResultSections {
   }
 
   markup(): SafeMarkup {
-    return html`<div class="search-results ${this.hasCatalog ? 'has-rails' : ''}" data-key="results">${this.shown.map(
-      ({ id, label, list, isRail }) => html`<section class="search-section" data-key="section:${id}">
+    const digits = String(channelStore.channels.length).length;
+    return html`<div class="search-results ${this.hasCatalog ? 'has-rails' : ''}" data-key="results"
+      style="--number-digits:${digits}">${this.shown.map(
+        ({
+          id,
+          label,
+          list,
+          pitch,
+          isRail,
+          count,
+        }) => html`<section class="search-section" data-key="section:${id}">
         <h2 class="search-heading">${translate(label)}</h2>
-        <div class="${isRail ? 'search-rail' : 'search-rows'}" data-key="scroll:${id}">${list.markup()}</div>
+        <div class="${isRail ? 'search-rail' : 'search-rows'}" data-key="scroll:${id}"
+          style="--rows-length:${count() * pitch}px">${list.markup()}</div>
       </section>`,
-    )}</div>`;
+      )}</div>`;
   }
 
   // The focus
@@ -168,7 +180,7 @@ export class ResultSections {
               .findIndex((item) => keyOf(item) === key),
       focus: this.focus,
     });
-    return { id, label, list, isRail: true, count };
+    return { id, label, list, pitch, isRail: true, count };
   }
 
   private rows<Kind extends ResultKind>(
@@ -190,6 +202,6 @@ export class ResultSections {
       positionOfKey: (key) => items().findIndex((item) => keyOf(item) === key),
       focus: this.focus,
     });
-    return { id, label, list, isRail: false, count: () => items().length };
+    return { id, label, list, pitch, isRail: false, count: () => items().length };
   }
 }

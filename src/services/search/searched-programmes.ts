@@ -18,21 +18,23 @@ export interface SearchedProgramme {
 /** Work in one frame: the viewer may already be typing. */
 const FRAME_MS = 6;
 
-/** Null when they aren't wanted any more. */
+/** Those that are over stand behind the others. Null when they aren't wanted any more. */
 export async function readSearchedProgrammes(signal: AbortSignal): Promise<SearchedProgramme[] | null> {
   await prepareChannelVersions();
   if (signal.aborted) return null;
   const stations = channelVersionGroups();
   const { programmes } = epgStore;
-  const found: SearchedProgramme[] = [];
+  const now = Date.now();
+  const coming: SearchedProgramme[] = [];
+  const past: SearchedProgramme[] = [];
   let position = 0;
   const addStation = () => {
     const station = stations[position++];
     const id = station && guideChannelForGroup(station);
     for (const programme of (id && programmes[id]) || []) {
-      found.push({ channel: station!.primary.channel, programme });
+      (programme.stop > now ? coming : past).push({ channel: station!.primary.channel, programme });
     }
     return position >= stations.length;
   };
-  return (await runInFrames(addStation, () => signal.aborted, FRAME_MS)) ? found : null;
+  return (await runInFrames(addStation, () => signal.aborted, FRAME_MS)) ? [...coming, ...past] : null;
 }
