@@ -50,3 +50,14 @@ test('the copy that names its episodes names them for the others; counting is no
   copies.add('parts', series('S1E1 Part 2', 'S1E3 Part 3'));
   expect(names(['parts', 'named'])).toEqual(['Part 2', 'Chapter 12', 'Part 3']);
 });
+
+test('episodes that a careless provider gave the same number stay apart, in each copy', () => {
+  const copies = new SeriesCopies();
+  const [first, second] = ['S1E0 The Return', 'S1E0 Small Print'];
+  copies.add('named', series(first, second));
+  const counted = series('S1E0', 'S1E0 ');
+  copies.add('counted', counted);
+  const episodes = allEpisodes(counted);
+  expect(episodes.map((one) => copies.nameOf(one, ['counted']))).toEqual(['The Return', 'Small Print']);
+  expect(episodes.map((one) => copies.episodeIn('named', one)?.id)).toEqual([first, second]);
+});

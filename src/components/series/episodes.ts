@@ -23,6 +23,19 @@ export function episodeCode({ season, episode }: EpisodeNumbers): string {
   return `S${season}E${episode}`;
 }
 
+/** Episodes by their codes. Where the provider gave several the same numbers, each keeps a place: "S1E2", "S1E2/2". */
+export function episodesByPlace(episodes: readonly XtreamEpisode[]): Map<string, XtreamEpisode> {
+  const counts = new Map<string, number>();
+  return new Map(
+    episodes.map((episode) => {
+      const code = episodeCode(episode);
+      const count = (counts.get(code) ?? 0) + 1;
+      counts.set(code, count);
+      return [count > 1 ? `${code}/${count}` : code, episode];
+    }),
+  );
+}
+
 /** The first of equals. */
 export function latestByTime(marks: readonly WatchedMark[]): WatchedMark | null {
   return marks.reduce<WatchedMark | null>((last, mark) => (last && last.at >= mark.at ? last : mark), null);
@@ -44,7 +57,7 @@ function orderOf({ season, episode }: EpisodeNumbers): number {
 }
 
 /**
- * What a copy calls its episodes, by their codes; without those that it only counts. "Part 3" of episode 3 is a name
+ * What a copy calls its episodes, by their ids; without those that it only counts. "Part 3" of episode 3 is a name
  * where another episode bears a number that isn't its own.
  */
 export function episodeNames(info: XtreamSeriesInfo): Map<string, string> {
@@ -55,7 +68,7 @@ export function episodeNames(info: XtreamSeriesInfo): Map<string, string> {
   const names = new Map<string, string>();
   for (const { one, title } of titled) {
     const isName = !isGenericEpisodeTitle(title, one.episode) || countedOtherwise.has(stemOf(title));
-    if (title && isName) names.set(episodeCode(one), title);
+    if (title && isName) names.set(one.id, title);
   }
   return names;
 }

@@ -11,28 +11,21 @@ import type { XtreamEpisode, XtreamSeries, XtreamSeriesInfo } from '../../servic
 import type { SubtitleCopy } from '../catalog/detail/title-subtitles';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import { episodeUrl } from './episode-playback';
-import {
-  allEpisodes,
-  type EpisodeNumbers,
-  episodeCode,
-  latestByTime,
-  nextEpisodeAfter,
-  type WatchedMark,
-} from './episodes';
+import { allEpisodes, latestByTime, nextEpisodeAfter, type WatchedMark } from './episodes';
 import type { SeriesCopies } from './series-copies';
 
 export class OpenSeries {
   /** 0 until the first copy is known. */
   season = 0;
   /** The viewer wants this one's subtitles. */
-  picked: EpisodeNumbers | null = null;
+  picked: XtreamEpisode | null = null;
   /** Most likely to play next: subtitles and pictures are made for it. */
-  prepared: EpisodeNumbers | null = null;
+  prepared: XtreamEpisode | null = null;
   /** Everything that the page asks for was answered. */
   isComplete = false;
   /** The first answer about this copy has come, or has failed. */
   isAnswered = false;
-  /** Episodes that go on, by their codes. */
+  /** Where episodes go on, by their places in the series. */
   private left: ReadonlyMap<string, ResumePoint> = new Map();
 
   /** @param identity of the page: the title, and whose account it belongs to */
@@ -77,6 +70,13 @@ export class OpenSeries {
     return episode && this.copies.episodeIn(this.series.seriesId, episode);
   }
 
+  /** The prepared episode is that of another copy after the page went over to this one. */
+  isPrepared(episode: XtreamEpisode | null | undefined): boolean {
+    const { copies, prepared } = this;
+    if (!prepared || !episode) return prepared === (episode ?? null);
+    return copies.placeOf(prepared) === copies.placeOf(episode);
+  }
+
   // Where the viewer is
 
   /** Reads anew where episodes were left. An episode goes on where any copy of it was. */
@@ -84,13 +84,13 @@ export class OpenSeries {
     const points = StorageService.getResumeList(this.account.id); // the newest comes first
     const left = points.flatMap((point): [string, ResumePoint][] => {
       const episode = point.kind === 'episode' ? this.copies.episodeWithId(point.itemId) : undefined;
-      return episode && point.position > 0 ? [[episodeCode(episode), point]] : [];
+      return episode && point.position > 0 ? [[this.copies.placeOf(episode), point]] : [];
     });
     this.left = new Map(left.reverse());
   }
 
-  resumePoint(episode: EpisodeNumbers): ResumePoint | null {
-    return this.left.get(episodeCode(episode)) ?? null;
+  resumePoint(episode: XtreamEpisode): ResumePoint | null {
+    return this.left.get(this.copies.placeOf(episode)) ?? null;
   }
 
   /** What the page's first button plays: the episode that was left last, else the first one. */
@@ -103,7 +103,7 @@ export class OpenSeries {
   }
 
   /** What to get ready: the viewer's choice, else the episode after the last one watched. */
-  toPrepare(group: TitleGroup | null): EpisodeNumbers | null {
+  toPrepare(group: TitleGroup | null): XtreamEpisode | null {
     return this.picked ?? nextEpisodeAfter(this.episodes, this.lastWatched(group));
   }
 

@@ -6,12 +6,13 @@
 import { episodeTitleAfterCode } from '../../services/catalog/episode-names';
 import type { XtreamEpisode, XtreamSeriesInfo } from '../../services/xtream/xtream-records';
 import type { VersionExtent } from '../catalog/catalog-host';
-import { allEpisodes, type EpisodeNumbers, episodeCode, episodeNames } from './episodes';
+import { allEpisodes, episodeNames, episodesByPlace } from './episodes';
 
 interface KnownCopy {
   info: XtreamSeriesInfo;
-  /** By their codes; of two with the same one, the first. */
+  /** By their places in the series. */
   episodes: ReadonlyMap<string, XtreamEpisode>;
+  /** By the episodes' ids. */
   names: ReadonlyMap<string, string>;
   extent: VersionExtent;
 }
@@ -26,12 +27,17 @@ export class SeriesCopies {
   /** In the order in which they became known. */
   private readonly copies = new Map<string, KnownCopy>();
   private readonly episodesById = new Map<string, XtreamEpisode>();
+  /** Of every copy's episodes, by their ids: the same episode has the same place in each copy. */
+  private readonly places = new Map<string, string>();
 
   add(copyId: string, info: XtreamSeriesInfo): void {
     const all = allEpisodes(info);
     const seasons = info.seasons.filter((season) => info.episodesBySeason.get(season)?.length);
-    const episodes = new Map(all.toReversed().map((episode) => [episodeCode(episode), episode]));
-    for (const episode of all) this.episodesById.set(episode.id, episode);
+    const episodes = episodesByPlace(all);
+    for (const [place, episode] of episodes) {
+      this.episodesById.set(episode.id, episode);
+      this.places.set(episode.id, place);
+    }
     this.copies.set(copyId, {
       ...{ info, episodes, names: episodeNames(info) },
       extent: { seasons, episodes: all.length },
@@ -48,14 +54,15 @@ export class SeriesCopies {
 
   /** Empty when no copy has a name for the episode: its number says as much. */
   nameOf(episode: XtreamEpisode, order: readonly string[]): string {
-    const code = episodeCode(episode);
-    const inOrder = order.flatMap((id) => this.copies.get(id) ?? []);
-    const named = [...inOrder, ...this.copies.values()].find(({ names }) => names.has(code));
-    return named?.names.get(code) ?? episodeTitleAfterCode(episode.title);
+    for (const copyId of new Set([...order, ...this.copies.keys()])) {
+      const name = this.copies.get(copyId)?.names.get(this.episodeIn(copyId, episode)?.id ?? '');
+      if (name) return name;
+    }
+    return episodeTitleAfterCode(episode.title);
   }
 
   /** An episode in every copy that has it, that of `firstId` first. */
-  episodeCopies(wanted: EpisodeNumbers, firstId: string): EpisodeCopy[] {
+  episodeCopies(wanted: XtreamEpisode, firstId: string): EpisodeCopy[] {
     const ids = new Set([firstId, ...this.copies.keys()]);
     return [...ids].flatMap((copyId) => {
       const episode = this.episodeIn(copyId, wanted);
@@ -63,8 +70,14 @@ export class SeriesCopies {
     });
   }
 
-  episodeIn(copyId: string, wanted: EpisodeNumbers): XtreamEpisode | undefined {
-    return this.copies.get(copyId)?.episodes.get(episodeCode(wanted));
+  /** The episode of any copy, as this one has it. */
+  episodeIn(copyId: string, wanted: XtreamEpisode): XtreamEpisode | undefined {
+    return this.copies.get(copyId)?.episodes.get(this.placeOf(wanted));
+  }
+
+  /** The same for an episode in all copies. */
+  placeOf({ id }: XtreamEpisode): string {
+    return this.places.get(id) ?? '';
   }
 
   /** Whichever copy it belongs to. */

@@ -26,7 +26,7 @@ import { numberRanges } from '../toolkit/number-ranges';
 import { showToast } from '../toolkit/toast';
 import { type EpisodeFacts, EpisodeList } from './episode-list';
 import { episodeUrl, playbackInSeries } from './episode-playback';
-import { allEpisodes, type EpisodeNumbers, episodeCode } from './episodes';
+import { allEpisodes, episodeCode } from './episodes';
 import { OpenSeries } from './open-series';
 import { SeriesCopies } from './series-copies';
 import { continueTiles, resumedInSeries, watchlistTiles } from './series-lists';
@@ -175,9 +175,9 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
   private episodeFacts(episode: XtreamEpisode): EpisodeFacts {
     const { host, shown, subtitles } = this;
     if (!shown) return { name: '', canResume: false, facts: [], subtitles: null };
-    const { account, copies, series, prepared } = shown;
+    const { account, copies, series } = shown;
     const minutes = Math.floor(episode.durationSecs / 60);
-    const isRead = subtitles.isReading && isSame(prepared, episode);
+    const isRead = subtitles.isReading && shown.isPrepared(episode);
     return {
       name: copies.nameOf(episode, host.versions.versionOrder(series.seriesId)),
       canResume: shown.resumePoint(episode) !== null,
@@ -236,7 +236,7 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
   // Playing
 
   private playEpisode(shown: OpenSeries, id: string): void {
-    this.start.play(() => this.startEpisode(id), isSame(shown.prepared, shown.ownEpisode(id)));
+    this.start.play(() => this.startEpisode(id), shown.isPrepared(shown.ownEpisode(id)));
   }
 
   private startEpisode(id: string): void {
@@ -262,15 +262,15 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
     const { host, previews, requests, shown, subtitles } = this;
     if (!shown || host.mode !== 'detail') return;
     const wanted = shown.toPrepare(host.currentGroup);
-    if (!isSame(shown.prepared, wanted) && !subtitles.isReading) {
+    if (!shown.isPrepared(wanted) && !subtitles.isReading) {
       subtitles.forget();
       shown.prepared = wanted;
       this.renderDetail();
     }
     subtitles.readWhenAsGood();
-    const { account, prepared } = shown;
+    const { account, copies, prepared, series } = shown;
     const files = shown.previewFiles();
-    const episode = shown.episodes.find((one) => isSame(one, prepared));
+    const episode = prepared && copies.episodeIn(series.seriesId, prepared);
     const [own] = files;
     if (!episode || !own) {
       void previews.stop();
@@ -294,12 +294,12 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
     if (!episode) return;
     const { prepared } = shown;
     if (this.subtitles.isReading) {
-      if (prepared && !isSame(prepared, episode)) {
+      if (prepared && !shown.isPrepared(episode)) {
         showToast(translate('catalog.subtitlesBusyEpisode', { code: episodeCode(prepared) }));
       }
       return;
     }
-    if (!isSame(prepared, episode)) this.subtitles.forget();
+    if (!shown.isPrepared(episode)) this.subtitles.forget();
     shown.picked = episode;
     shown.prepared = episode;
     void this.subtitles.readNow();
@@ -309,14 +309,14 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
   protected subtitledTitle(): SubtitledTitle | null {
     const { shown } = this;
     if (!shown) return null;
-    const { account, series, prepared } = shown;
+    const { account, copies, prepared, series } = shown;
     const { currentGroup } = this.host;
     const tmdbId = Number(this.tmdbId(shown)) || undefined;
     const title = {
       languageKey: subtitleTitleKey(account.id, tmdbId, series.seriesId),
       originalLanguage: currentGroup?.originalLanguage ?? '',
     };
-    const own = shown.episodes.find((one) => isSame(one, prepared));
+    const own = prepared && copies.episodeIn(series.seriesId, prepared);
     if (!own) return { ...title, key: '', copies: [] };
     return {
       ...title,
@@ -366,8 +366,4 @@ function probeItem({ account, copies }: OpenSeries, group: TitleGroup, id: strin
   if (!first || readVersionFacts(account.id, 'episode', id)) return [];
   const label = group.versions.find((version) => version.id === id)?.name ?? '';
   return [{ accountId: account.id, kind: 'episode', itemId: id, url: episodeUrl(account, first), label }];
-}
-
-function isSame(one: EpisodeNumbers | null | undefined, other: EpisodeNumbers | null | undefined): boolean {
-  return one?.season === other?.season && one?.episode === other?.episode;
 }

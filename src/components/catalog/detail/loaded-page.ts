@@ -115,6 +115,7 @@ export abstract class LoadedPage<Shown extends ShownTitle> {
     const { shown } = this;
     if (!shown) return;
     if (this.requests.signal.aborted) this.requests = new AbortController();
+    this.frame.settle();
     this.renderDetail();
     if (!shown.isComplete) {
       void this.complete(shown);

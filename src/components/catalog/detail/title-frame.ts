@@ -76,6 +76,8 @@ function watchlistedCopies({ kind, currentGroup }: CatalogHost, item: CatalogIte
 
 export class TitleFrame {
   private identity = '';
+  /** The page was seen whole: what comes back shows at once. */
+  private isSettled = false;
   /** Where the page itself put the focus. */
   private restingKey = '';
   /** Where the focus was before a person's panel took the page's place. */
@@ -92,6 +94,11 @@ export class TitleFrame {
     this.identity = '';
   }
 
+  /** The page comes back from behind the player or another section. */
+  settle(): void {
+    this.isSettled = true;
+  }
+
   /** @param restoreFocus false while the page scrolls: the focus stays, even if it is out of sight */
   draw(content: TitlePageContent, restoreFocus = true): void {
     const { container, nav, extras, handlers } = this.host;
@@ -102,6 +109,8 @@ export class TitleFrame {
     const before = nav.focused && container.contains(nav.focused) ? nav.focused : null;
     const isMarked = before === null || before.classList.contains('focused');
     const focusedKey = isNew ? extras.takeFocusKey() : (before?.dataset.key ?? '');
+    if (isNew) this.isSettled = focusedKey !== '';
+    if (extras.isPersonOpen) this.settle();
 
     setTabBarBackdrop('', true);
     const backdrop = extras.detailBackdropUrl() || content.poster;
@@ -110,7 +119,7 @@ export class TitleFrame {
     morph(
       container,
       html`${backdrop && html`<div class="detail-backdrop ${hasPoster ? 'is-poster' : ''}" data-key="backdrop" style="background-image:${cssUrl(backdrop)}"></div>`}
-        <div class="detail-scroll ${backdrop ? 'detail-scroll--stage' : ''}" data-key="page:${identity}" data-nav-container
+        <div class="detail-scroll ${backdrop ? 'detail-scroll--stage' : ''} ${this.isSettled ? 'is-settled' : ''}" data-key="page:${identity}" data-nav-container
           data-smooth-scroll>${inside}</div>`,
     );
     extras.afterDrawing();
