@@ -77,9 +77,11 @@ test('rows keep the titles of a filter; a row with too few goes, unless it ranks
     row(3, { resumeEntries: new Map() }),
   ];
   const keep = (count: number) =>
-    filterRails(rows, new Set(titles.slice(8 - count).map(({ key }) => key))).map(
-      ({ id, titles: kept, ...more }) => [id, kept.length, more.prefixes],
-    );
+    filterRails(rows, (title) => titles.indexOf(title) >= 8 - count).map(({ id, titles: kept, ...more }) => [
+      id,
+      kept.length,
+      more.prefixes,
+    ]);
   expect(keep(6)).toEqual([
     [1, 6, undefined],
     [2, 6, ['3.', '4.', '5.', '6.', '7.', '8.']],

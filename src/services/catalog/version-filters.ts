@@ -118,19 +118,19 @@ export function narrowedGroupMapper(kept: KeptVersions): (group: TitleGroup) => 
   };
 }
 
-/** The rows with only the kept titles, by their keys. Rows that are left with too few go. */
+/** The rows with only the titles that a filter keeps. Rows that are left with too few go. */
 export function filterRails(
   rows: readonly CatalogRow[],
-  kept: { has(titleKey: string): boolean },
+  keeps: (title: TitleGroup) => boolean,
   narrow: (title: TitleGroup) => TitleGroup = (title) => title,
 ): CatalogRow[] {
   return rows.flatMap(({ id, name, titles, prefixes, titleLimit, resumeEntries }) => {
-    const places = [...titles.keys()].filter((place) => kept.has(titles[place]!.key));
+    const kept = titles.filter(keeps);
     const least = prefixes || resumeEntries ? 1 : MIN_RAIL_TITLES;
-    if (places.length < least) return [];
+    if (kept.length < least) return [];
     return {
-      ...{ id, name, titles: places.map((place) => narrow(titles[place]!)) },
-      ...(prefixes && { prefixes: places.map((place) => prefixes[place] ?? '') }),
+      ...{ id, name, titles: kept.map(narrow) },
+      ...(prefixes && { prefixes: prefixes.filter((_, place) => keeps(titles[place]!)) }),
       ...(titleLimit && { titleLimit }),
       ...(resumeEntries && { resumeEntries }),
     };

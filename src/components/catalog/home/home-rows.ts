@@ -24,7 +24,6 @@ import { localizedLanguageName } from '../../../services/languages/language-name
 import { viewerLanguages } from '../../../services/languages/viewer-languages';
 import { readVersionFacts } from '../../../services/media/version-facts';
 import { Memo } from '../../../services/memo';
-import type { CatalogLanguageFilter } from '../../../services/storage/settings/catalog-settings';
 import { StorageService } from '../../../services/storage/storage-service';
 import { titleIdOf } from '../../../services/storage/user-data-records';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
@@ -38,13 +37,9 @@ const MAX_LANGUAGE_ROWS = 2;
 const MIN_LANGUAGE_TITLES = 10;
 const DAY_MS = 86_400_000;
 
-interface KeptTitles {
-  has(titleKey: string): boolean;
-}
-
 /** A filter: which titles stay, and with which of their copies. */
 interface Narrowing {
-  kept: KeptTitles;
+  keeps(title: TitleGroup): boolean;
   narrow(title: TitleGroup): TitleGroup;
 }
 
@@ -70,6 +65,7 @@ export class HomeRows {
   private readonly languageMemo = new Memo<CatalogRow[]>();
   private readonly collectionMemo = new Memo<CatalogRow[]>();
   private readonly narrowingMemo = new Memo<Narrowing | null>();
+  private readonly rowsByNarrowing = new WeakMap<Narrowing, readonly CatalogRow[]>();
   private readonly genreRowsMemo = new Memo<readonly CatalogRow[]>();
   private readonly personalRowsMemo = new Memo<readonly CatalogRow[]>();
   private readonly titlesMemo = new Memo<readonly TitleGroup[]>();
@@ -98,7 +94,7 @@ export class HomeRows {
     const narrowing = this.currentNarrowing();
     const languages = viewerLanguages();
     const rows = this.genreRowsMemo.get([narrowing, languages.join()], () =>
-      narrowed(catalog.rows, narrowing).map((row) => languagesFirst(row, languages)),
+      this.narrowedRows(narrowing).map((row) => languagesFirst(row, languages)),
     );
     const personal = this.personalRows(keepsPersonalRows);
     const begun = this.continueWatching();
@@ -110,9 +106,7 @@ export class HomeRows {
     ];
     const isEmpty = narrowing !== null && ordered.every((row) => row === begun);
     const groups = this.titlesMemo.get([narrowing], () =>
-      narrowing
-        ? catalog.groups.filter(({ key }) => narrowing.kept.has(key)).map(narrowing.narrow)
-        : catalog.groups,
+      narrowing ? catalog.groups.filter(narrowing.keeps).map(narrowing.narrow) : catalog.groups,
     );
     return {
       catalog: { ...catalog, rows: ordered, groups },
@@ -125,7 +119,7 @@ export class HomeRows {
     const { catalog } = this;
     const narrowing = this.fourKNarrowing();
     return {
-      catalog: { ...catalog, rows: narrowed(catalog.rows, narrowing) },
+      catalog: { ...catalog, rows: this.narrowedRows(narrowing) },
       personalRows: narrowed(this.personalRows(true), narrowing),
     };
   }
@@ -154,32 +148,48 @@ export class HomeRows {
     const title = this.catalog.groups.find(({ key }) => key === titleKey);
     if (!title) return;
     title.versions = versions;
-    this.fourK = null;
+    if (!this.fourK) return;
+    const copies = new Map(this.fourK.copies);
+    copies.delete(titleKey);
+    for (const [key, kept] of this.fourKCopies([title])) copies.set(key, kept);
+    this.useFourK(copies);
   }
 
   // Filters
 
   private currentNarrowing(): Narrowing | null {
-    const { snapshot, groups } = this.catalog;
+    const { snapshot } = this.catalog;
     const isStoredSo = snapshot?.filter === StorageService.getCatalogResolutionFilter();
     const fourK = isStoredSo ? null : this.fourKNarrowing();
     const choice = StorageService.getCatalogLanguages();
     return this.narrowingMemo.get([fourK, JSON.stringify(choice)], () => {
       if (!choice) return fourK;
-      const shown = keysInLanguages(groups, choice);
-      if (!fourK) return { kept: shown, narrow: (title) => title };
-      return { kept: { has: (key) => shown.has(key) && fourK.kept.has(key) }, narrow: fourK.narrow };
+      const shows = ({ originalLanguage }: TitleGroup) => showsLanguage(choice, originalLanguage);
+      if (!fourK) return { keeps: shows, narrow: (title) => title };
+      return { keeps: (title) => shows(title) && fourK.keeps(title), narrow: fourK.narrow };
     });
+  }
+
+  /** The catalogue's own rows, without those for this viewer. Made once: they hold all titles. */
+  private narrowedRows(narrowing: Narrowing | null): readonly CatalogRow[] {
+    const { rows } = this.catalog;
+    if (!narrowing) return rows;
+    const known = this.rowsByNarrowing.get(narrowing) ?? narrowed(rows, narrowing);
+    this.rowsByNarrowing.set(narrowing, known);
+    return known;
   }
 
   private fourKNarrowing(): Narrowing | null {
     if (StorageService.getCatalogResolutionFilter() === 'all') return null;
-    const { catalog, library, factsOf } = this;
-    return this.fourK ?? this.useFourK(fourKTitleVersions(catalog.groups, library.categories, factsOf));
+    return this.fourK ?? this.useFourK(this.fourKCopies(this.catalog.groups));
+  }
+
+  private fourKCopies(titles: readonly TitleGroup[]): KeptVersions {
+    return fourKTitleVersions(titles, this.library.categories, this.factsOf);
   }
 
   private useFourK(copies: KeptVersions): Narrowing {
-    this.fourK = { copies, kept: copies, narrow: narrowedGroupMapper(copies) };
+    this.fourK = { copies, keeps: ({ key }) => copies.has(key), narrow: narrowedGroupMapper(copies) };
     return this.fourK;
   }
 
@@ -255,13 +265,7 @@ export class HomeRows {
 }
 
 function narrowed(rows: readonly CatalogRow[], narrowing: Narrowing | null): readonly CatalogRow[] {
-  return narrowing ? filterRails(rows, narrowing.kept, narrowing.narrow) : rows;
-}
-
-function keysInLanguages(titles: readonly TitleGroup[], choice: CatalogLanguageFilter): ReadonlySet<string> {
-  return new Set(
-    titles.filter(({ originalLanguage }) => showsLanguage(choice, originalLanguage)).map(({ key }) => key),
-  );
+  return narrowing ? filterRails(rows, narrowing.keeps, narrowing.narrow) : rows;
 }
 
 /** New titles in a language that the viewer understands come before the others. */
