@@ -13,7 +13,10 @@ const CONCURRENCY = 3;
 /** Image paths by TMDB id, empty for titles that have no logo. A kind has its map once somebody asked for it. */
 const known = new Map<CatalogKind, Map<string, string>>();
 
-/** Looks the missing ones up, once for each kind. `onUpdate` is called whenever more of them are known. */
+/**
+ * Looks the missing ones up, once for each kind unless the signal ends that early. `onUpdate` is called whenever more of
+ * them are known.
+ */
 export async function loadPopularLogos(
   kind: CatalogKind,
   titles: readonly TitleGroup[],
@@ -39,6 +42,7 @@ export async function loadPopularLogos(
     const path = await fetchTitleLogo(kind, id, signal).catch(() => null);
     if (path !== null) logos.set(id, path);
   });
+  if (signal.aborted && known.get(kind) === logos) known.delete(kind);
   if (logos.size === storedCount || !isWanted()) return;
   await writeCatalogCache(key, Object.fromEntries(logos)).catch(() => false);
   onUpdate();

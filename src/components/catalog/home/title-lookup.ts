@@ -10,6 +10,8 @@ import {
 } from '../../../services/catalog/title-enrichment';
 import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
 import { type ResumePoint, titleIdOf } from '../../../services/storage/user-data-records';
+import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
+import { sortInSteps } from '../../../services/timing/sort-in-steps';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
 import { elapsed, type HomeLog } from './home-log';
 import type { HomeRows, Library } from './home-rows';
@@ -57,10 +59,9 @@ export class TitleLookup {
     if (!facts) return;
     const copies = new Map<string, number>();
     for (const { tmdbId } of entries) if (tmdbId) copies.set(tmdbId, (copies.get(tmdbId) ?? 0) + 1);
-    const ids = [...copies]
-      .sort(([, a], [, b]) => b - a)
-      .slice(0, LIKELY_POPULAR)
-      .map(([id]) => id);
+    const byCopies = sortInSteps([...copies], ([, a], [, b]) => b - a);
+    const popular = await runGeneratorAsync(byCopies, createInputYield());
+    const ids = popular.slice(0, LIKELY_POPULAR).map(([id]) => id);
     if (ids.length === 0 || (await facts.missing(ids)) === 0) return;
     const startedAt = performance.now();
     const patience = new Promise((resolve) => setTimeout(resolve, LIKELY_POPULAR_MS));

@@ -81,22 +81,21 @@ export class ViewerTaste {
       isMore ||= ids.length > 0;
     };
     for (const id of news) asked.add(id);
-    const [isOtherKindNew] = await Promise.all([
-      this.learnOtherKind(),
-      runConcurrently(news, TMDB.CONCURRENCY, ask),
-    ]);
-    if ((isMore || isOtherKindNew) && !lifetime.aborted) this.handlers.onLearned();
+    void this.learnOtherKind();
+    await runConcurrently(news, TMDB.CONCURRENCY, ask);
+    if (isMore && !lifetime.aborted) this.handlers.onLearned();
   }
 
-  private async learnOtherKind(): Promise<boolean> {
-    if (this.otherKind) return false;
+  /** Its index may have to be read from the provider first. */
+  private async learnOtherKind(): Promise<void> {
+    if (this.otherKind) return;
     this.otherKind = [];
     try {
       this.otherKind = await otherKindTasteSources(this.account, this.kind, this.lifetime);
     } catch {
       // The rows go without it for as long as the account stays.
     }
-    return this.otherKind.length > 0;
+    if (this.otherKind.length > 0 && !this.lifetime.aborted) this.handlers.onLearned();
   }
 }
 
