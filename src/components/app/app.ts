@@ -70,11 +70,15 @@ export class App {
 
   private async bindLocalService(): Promise<void> {
     const { LocalService } = await import('./local-service');
+    const { LocalSetup } = await import('../settings/local-setup');
+    const { view } = this.views.entries.settings;
+    const setup = new LocalSetup(view);
+    view.localSetup = setup;
     this.localService = new LocalService({
       flushUserData,
       queueDeviceSetupSync: (makeChanges) => this.setupReload.queueDeviceSetupSync(makeChanges),
-      refreshSetupInfo: async () => {},
-      refreshUploads: async () => {},
+      refreshSetupInfo: () => setup.refreshSetupInfo(),
+      refreshUploads: () => setup.refreshUploads(),
       loadData: () => this.loader.loadData(),
     });
     this.localService.bindBundledServiceLifecycle();

@@ -28,6 +28,7 @@ import { CategoryRail } from './category-rail';
 import { GuideCorrections } from './guide-corrections';
 import { HealthCheck } from './health-check';
 import { HiddenVersions } from './hidden-versions';
+import type { LocalSetup } from './local-setup';
 import { PageMovement } from './page-movement';
 import { ParentalSettings } from './parental';
 import { saveSettings, saveShowHidden } from './save-settings';
@@ -67,6 +68,9 @@ export class SettingsView implements AppView {
   private readonly movement: PageMovement;
   /** What has more to it than a row. Each draws itself from what is stored, and knows its own controls. */
   private readonly pieces;
+
+  /** Comes with the service that some televisions run beside the application. */
+  localSetup: LocalSetup | null = null;
 
   /** What the buttons with an id of their own do. */
   private readonly actions: Readonly<Record<string, () => void>> = {
@@ -128,6 +132,7 @@ export class SettingsView implements AppView {
   /** Draws the page from what is stored; what was changed and not saved is gone. */
   render(): void {
     this.container.innerHTML = settingsPageMarkup(this.pieces).value;
+    this.localSetup?.render();
     this.refreshPairing();
     void this.pieces.tools.showCacheUsage();
     this.nav.focusFirst();
@@ -259,6 +264,7 @@ export class SettingsView implements AppView {
   private activate(element: HTMLElement): void {
     if (this.dropdowns.activate(element)) return;
     if (Object.values(this.pieces).some((piece) => piece.activate(element))) return;
+    if (this.localSetup?.activate(element)) return;
     const action = this.actions[element.id];
     if (action) action();
     else if (element.matches('[data-pair-new]')) this.pairing.restart();

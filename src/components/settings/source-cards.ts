@@ -106,10 +106,15 @@ function cardMarkup(
       <p class="source-status ${status.kind && `is-${status.kind}`}" data-status-for="${source.id}"
         role="status">${status.text}</p>
     </div>
-    <div class="source-head"><span class="source-kind">${label}</span><button type="button"
-      class="source-switch" data-source-action="switch" data-enabled="${isOn}" data-focusable
-      aria-pressed="${isOn}">${translate(isOn ? 'settings.on' : 'settings.off')}</button></div>
+    ${sourceHeadMarkup(label, isOn)}
   </div>`;
+}
+
+/** What kind of source it is, and its switch. */
+export function sourceHeadMarkup(kind: string, isOn: boolean): SafeMarkup {
+  return html`<div class="source-head"><span class="source-kind">${kind}</span><button type="button"
+    class="source-switch" data-source-action="switch" data-enabled="${isOn}" data-focusable
+    aria-pressed="${isOn}">${translate(isOn ? 'settings.on' : 'settings.off')}</button></div>`;
 }
 
 function field(name: string, label: string, options: TextFieldOptions): SafeMarkup {
@@ -159,7 +164,9 @@ export function readSources(
   stored: readonly PlaylistSource[],
   drawn: readonly PlaylistSource[],
 ): SourceRecords {
-  const others = stored.filter((source) => !drawn.some((former) => isSameSource(former, source)));
+  const others = stored
+    .filter((source) => !drawn.some((former) => isSameSource(former, source)))
+    .map((source) => uploadAsSwitched(source, page));
   const cardsOf = (kind: string) =>
     queryAll(`[data-source-entry="${kind}"]`, page).filter(
       (card) => !others.some(({ id }) => id === card.dataset.id),
@@ -231,6 +238,15 @@ function accountRecord(card: HTMLElement, name: string, login: XtreamCredentials
 function withEnabledFlag(card: HTMLElement, source: PlaylistSource): PlaylistSource {
   const isOff = query('[data-enabled]', card)?.dataset.enabled === 'false';
   return isOff ? { ...source, enabled: false } : source;
+}
+
+/** Of a file that was sent here the page changes only whether it is on. */
+function uploadAsSwitched(source: PlaylistSource, page: HTMLElement): PlaylistSource {
+  const cards = source.source === 'upload' ? queryAll('[data-source-entry="upload"]', page) : [];
+  const card = cards.find(({ dataset }) => dataset.id === source.id);
+  if (!card) return source;
+  const { enabled: _before, ...upload } = source;
+  return withEnabledFlag(card, upload);
 }
 
 function idOf({ dataset }: HTMLElement): string {
