@@ -60,6 +60,10 @@ export class App {
     setGuideLookup(epgStore);
     const app = new App();
     app.listen();
+    if (platform.remindersWhileClosed) {
+      const { ClosedAppReminders } = await import('../../services/reminders/closed-app-reminders');
+      reminderStore.closedApp = new ClosedAppReminders(reminderStore);
+    }
     if (platform.hasLocalService) await app.bindLocalService();
     stopTimer();
     reminderStore.reschedulePending();

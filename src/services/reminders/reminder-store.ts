@@ -12,6 +12,7 @@ import { streamKey, urlKey } from '../sources/stream-keys';
 import { shownVersion, versionKeys } from '../stations/stations';
 import { StorageService } from '../storage/storage-service';
 import { programmeKey } from '../storage/user-data-records';
+import type { ClosedAppReminders } from './closed-app-reminders';
 
 export interface ProgrammeReminder {
   /** The channel's `streamKey` when the reminder was made; its `urlKey` in those of earlier versions. */
@@ -42,6 +43,8 @@ const log = createLogger('Reminder');
 export class ReminderStore {
   /** Set by television builds whose own local service asks the questions. */
   devMode = false;
+  /** Calls while the application is closed, which only some televisions can do. */
+  closedApp: Pick<ClosedAppReminders, 'reschedulePending'> | null = null;
   private readonly changes = new Changes();
   /** Other reminders are there, or at other times. */
   readonly onChange = this.changes.onChange;
@@ -76,7 +79,7 @@ export class ReminderStore {
     if (this.has(channelKey, startMs)) return;
     this.store([...this.list(), reminder]);
     log.info('Reminder added', 'event=reminder.added', `start=${new Date(startMs).toISOString()}`);
-    log.debug('No scheduler for a closed app — reminder is in-app only');
+    if (!this.closedApp) log.debug('No scheduler for a closed app — reminder is in-app only');
   }
 
   remove(channelKey: string, startMs: number): void {
@@ -113,8 +116,17 @@ export class ReminderStore {
     if (kept.length < reminders.length) this.store(kept);
   }
 
-  /** Television builds hand what is still to come to their host, which calls while the application is closed. */
-  reschedulePending(): void {}
+  /** What is still to come and can be watched. */
+  pending(now = Date.now()): ProgrammeReminder[] {
+    return this.list().filter(
+      (reminder) => !reminder.answered && reminder.startMs > now && isResolved(reminder),
+    );
+  }
+
+  /** After the channels, the texts or the sources have changed. */
+  reschedulePending(): void {
+    this.closedApp?.reschedulePending();
+  }
 
   /** To be called before the sources change: afterwards nobody knows where a channel came from. */
   backfillSourceIds(): void {
