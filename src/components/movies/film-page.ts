@@ -16,8 +16,8 @@ import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles
 import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { TitlePage } from '../catalog/catalog-host';
 import { LoadedPage, type OpenedCopy, type ShownTitle } from '../catalog/detail/loaded-page';
+import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
-import type { SubtitledTitle } from '../catalog/detail/title-subtitles';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import type { SafeMarkup } from '../toolkit/html';
 import { continueTiles, resumedFilm, watchlistTiles } from './film-lists';

@@ -7,8 +7,9 @@ import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { type CatalogHost, type CatalogItem, itemId, type Overlay } from '../catalog-host';
 import { PageStart } from './page-start';
 import { PreviewPrefetch } from './preview-prefetch';
+import type { SubtitledTitle } from './subtitled-title';
 import { pageIdentity, TitleFrame, toggleWatchlist } from './title-frame';
-import { type SubtitledTitle, TitleSubtitles } from './title-subtitles';
+import { TitleSubtitles } from './title-subtitles';
 
 /** The title shown; a page adds what it knows of it. */
 export interface ShownTitle {

@@ -6,7 +6,8 @@ import { titleSubtitleLanguage } from '../../../services/subtitles/title-languag
 import { morph } from '../../toolkit/morph';
 import { PageStart } from './page-start';
 import { PreviewPrefetch } from './preview-prefetch';
-import { type SubtitledTitle, TitleSubtitles } from './title-subtitles';
+import type { SubtitledTitle } from './subtitled-title';
+import { TitleSubtitles } from './title-subtitles';
 
 vi.mock('../../../services/subtitles/embedded-subtitles', { spy: true });
 
@@ -118,11 +119,12 @@ test('another language of the files is remembered for the title, and forgotten f
     [0, '', ['fr', 'en']],
   ] as const) {
     const button = () => container.querySelector<HTMLElement>('[data-action="subs-language"]');
-    await vi.waitFor(() => expect(reads).toHaveLength(2 - place));
+    await vi.waitFor(() => expect(reads).toHaveLength(place ? 1 : 2));
     expect(button()).toBeNull();
     reads.at(-1)!.end('fr');
     await vi.waitFor(() => expect(button()).not.toBeNull());
     subtitles.select(button()!);
+    if (place === 1) void subtitles.readNow(); // as a page does by itself when more is known
     subtitles.menu.choose(place);
     expect(titleSubtitleLanguage('mkv:tmdb:1')).toBe(remembered);
     await vi.waitFor(() => expect(reads.at(-1)!.wanted).toEqual(wanted));
