@@ -162,8 +162,6 @@ export interface BrowsePart {
   isLocked(id: string): boolean;
   onFocusChanged(element: HTMLElement | null): void;
   onScroll(element: Element): void;
-  tile(item: CatalogItem): SafeMarkup;
-  posterCell(name: string, poster: string): SafeMarkup;
 }
 
 /** What a title's page shows that isn't the provider's: names, plot, opinions, cast, similar titles. */
@@ -203,7 +201,6 @@ export interface VersionsPart {
   bestVersion(group: TitleGroup): CatalogIndexEntry | null;
   /** Opens a title's page on its best copy. */
   openGroup(group: TitleGroup): Promise<void>;
-  openVersion(id: string): Promise<void>;
   /** The block of copies on a title's page, with its label, note and buttons; null for none. */
   versionsBlock(activeId: string): SafeMarkup | null;
   /** True when the element belongs to that block and was acted on. */
@@ -248,8 +245,6 @@ export interface CatalogHost {
   currentGroup: TitleGroup | null;
   /** The title's page was opened from the categories. */
   detailFromBrowse: boolean;
-  /** Where Back on a page leads that was opened from elsewhere. */
-  deepLinkBack: (() => void) | null;
   open(account: PlaylistSource): Promise<void>;
   onBack(): void;
   /** Where Back on the page shown leads, for a title that is opened from it. */

@@ -48,7 +48,8 @@ export class CatalogView implements AppView, CatalogHost {
   mode: CatalogMode = 'browse';
   currentGroup: TitleGroup | null = null;
   detailFromBrowse = false;
-  deepLinkBack: (() => void) | null = null;
+  /** Where Back on a page leads that was opened from elsewhere. */
+  private deepLinkBack: (() => void) | null = null;
   private requestController: AbortController | null = null;
   /** The account whose home or categories were opened; a title's page can be another's. */
   private landedFor = '';

@@ -5,7 +5,7 @@ import { cachedVodInfo } from '../../services/catalog/xtream-lists';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import type { CatalogHost } from '../catalog/catalog-host';
-import { maySavedShow, savedTile } from '../catalog/saved-tiles';
+import { maySavedShow, savedTile, tile } from '../catalog/tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { filmSearchMeta } from './film-playback';
 
@@ -26,7 +26,7 @@ export function continueTiles(host: CatalogHost): SafeMarkup[] {
   return points
     .filter(({ kind, itemId, name }) => kind === 'vod' && maySavedShow(host, itemId, name))
     .map(({ accountId, itemId: streamId, name, poster, ext: containerExtension }) =>
-      host.browse.tile({
+      tile(host, {
         ...{ accountId, streamId, name, poster, containerExtension, rating: '', categoryId: '' },
       }),
     );
@@ -40,6 +40,6 @@ export function watchlistTiles(host: CatalogHost): SafeMarkup[] {
       const { itemId: id, categoryId } = entry;
       const attributes = html`data-key="w:${id}" data-item-id="${id}" data-category-id="${categoryId}"
         data-watchlist-id="${id}"`;
-      return savedTile(host, entry, attributes);
+      return savedTile(entry, attributes);
     });
 }

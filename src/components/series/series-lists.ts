@@ -8,7 +8,7 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import type { XtreamSeries } from '../../services/xtream/xtream-records';
 import type { CatalogHost } from '../catalog/catalog-host';
-import { maySavedShow, savedTile } from '../catalog/saved-tiles';
+import { maySavedShow, savedTile, tile } from '../catalog/tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { SERIES, seriesOf } from './all-series';
 import { playbackInSeries } from './episode-playback';
@@ -47,7 +47,7 @@ export function continueTiles(host: CatalogHost): SafeMarkup[] {
     })
     .map((point) => {
       const { itemId: id } = point;
-      return savedTile(host, point, html`data-key="r:${id}" data-resume-episode="${id}"`);
+      return savedTile(point, html`data-key="r:${id}" data-resume-episode="${id}"`);
     });
 }
 
@@ -55,5 +55,5 @@ export function watchlistTiles(host: CatalogHost): SafeMarkup[] {
   const listed = host.account ? StorageService.getWatchlist(host.account.id, 'series') : [];
   return listed
     .filter(({ itemId, name }) => maySavedShow(host, itemId, name))
-    .map((entry) => host.browse.tile(seriesOf(entry)));
+    .map((entry) => tile(host, seriesOf(entry)));
 }

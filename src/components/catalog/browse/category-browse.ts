@@ -3,7 +3,6 @@
 import { translate } from '../../../i18n/translate';
 import { type CatalogCategory, getCatalogIndex } from '../../../services/catalog/catalog-index';
 import { categoryPrefs, hiddenCategories, visibleCategories } from '../../../services/catalog/category-prefs';
-import { cleanTitleName } from '../../../services/catalog/title-names';
 import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import { createLogger } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
@@ -12,9 +11,7 @@ import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
-import { type BrowsePart, type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
-import { poster } from '../poster';
-import { ratingBadgeMarkup } from '../rating-badge';
+import type { BrowsePart, CatalogHost, CatalogItem } from '../catalog-host';
 import { type CategoryControl, changeCategory } from './category-editing';
 import { CategoryItems, failureMessage, type LoadFailure, loadFailure } from './category-items';
 import { type BrowseEntry, CategoryList } from './category-list';
@@ -59,7 +56,6 @@ export class CategoryBrowse implements BrowsePart {
       onLeaveUpwards,
     });
     this.grid = new PosterGrid(host, FADE, {
-      tile: (item) => this.tile(item),
       onLeaveToList: () => this.list.focus(),
       onLeaveUpwards,
     });
@@ -247,20 +243,6 @@ export class CategoryBrowse implements BrowsePart {
     const failure = this.items.failureOf(category?.id ?? '');
     if (failure) return failureMessage(failure);
     return translate(isRead ? this.host.kind.texts.emptyCategory : 'common.loading');
-  }
-
-  tile(item: CatalogItem): SafeMarkup {
-    const { categoryId, name, poster: address } = item;
-    const id = itemId(item);
-    const title = this.host.home.groupForVersion(id);
-    return html`<div class="catalog-tile focus-ring-only" data-focusable data-key="i:${categoryId}:${id}"
-      data-item-id="${id}" data-category-id="${categoryId}">
-      ${this.posterCell(name, address)}${title && ratingBadgeMarkup(title)}
-      <div class="catalog-tile-name" dir="auto">${cleanTitleName(name)}</div></div>`;
-  }
-
-  posterCell(name: string, address: string): SafeMarkup {
-    return html`<div class="title-card-art">${poster(address, name)}</div>`;
   }
 
   // Keys and pointer

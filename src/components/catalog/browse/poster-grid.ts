@@ -4,12 +4,12 @@ import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { LongList } from '../../toolkit/long-list';
 import type { CatalogHost, CatalogItem } from '../catalog-host';
+import { tile as tileOf } from '../tiles';
 
 /** The viewer's own lists come as they are drawn. */
 export type PosterTile = CatalogItem | SafeMarkup;
 
 export interface PosterGridHandlers {
-  tile(item: CatalogItem): SafeMarkup;
   onLeaveToList(): void;
   onLeaveUpwards(): void;
 }
@@ -27,10 +27,11 @@ export class PosterGrid {
   private position = 0;
 
   constructor(
-    { container, nav }: CatalogHost,
+    private readonly host: CatalogHost,
     fade: number,
     private readonly handlers: PosterGridHandlers,
   ) {
+    const { container, nav } = host;
     this.list = new LongList({
       root: () => container,
       key: 'cb-tiles',
@@ -107,7 +108,7 @@ export class PosterGrid {
     return (
       (tile &&
         html`<div class="cb-cell" data-key="${this.key}:${position}" ${place}>${
-          'value' in tile ? tile : this.handlers.tile(tile)
+          'value' in tile ? tile : tileOf(this.host, tile)
         }</div>`) ??
       null
     );

@@ -69,11 +69,8 @@ export class VersionChoice implements VersionsPart {
     await page.openDetail(kind.itemFromIndex(account.id, best));
   }
 
-  async openVersion(id: string): Promise<void> {
-    await this.showVersion(id, true);
-  }
-
-  private async showVersion(id: string, isPicked: boolean): Promise<void> {
+  /** @param isPicked by the viewer: no other copy takes its place then */
+  private async openVersion(id: string, isPicked = true): Promise<void> {
     const { account, currentGroup: group, kind, page } = this.host;
     const version = group?.versions.find((copy) => copy.id === id);
     if (!account || !group || !version) return;
@@ -234,7 +231,7 @@ export class VersionChoice implements VersionsPart {
     const { currentGroup: group } = this.host;
     const best = group && this.bestVersion(group);
     if (best && !this.viewerOn(group).hasPicked && best.id !== this.activeId)
-      await this.showVersion(best.id, false);
+      await this.openVersion(best.id, false);
   }
 
   private viewerOn({ key }: TitleGroup): VersionChoice['viewer'] {
