@@ -84,11 +84,11 @@ export class CategoryBrowse implements BrowsePart {
     setTabBarBackdrop('');
     const hint = translate(isFirst ? 'catalog.firstLoadHint' : 'common.loading');
     const progress = html`<div class="spinner"></div>
-      <h1 class="catalog-loading-title">${translate('catalog.firstLoad')}</h1>`;
+      <h1 class="quiet-page-title">${translate('catalog.firstLoad')}</h1>`;
     morph(
       this.host.container,
-      html`<div class="catalog-view catalog-loading" data-nav-container>${isFirst ? progress : null}
-        <p class="catalog-loading-hint">${hint}</p></div>`,
+      html`<div class="quiet-page catalog-loading" data-nav-container>${isFirst ? progress : null}
+        <p class="quiet-page-text">${hint}</p></div>`,
     );
   }
 
@@ -213,7 +213,7 @@ export class CategoryBrowse implements BrowsePart {
   /** @param tiles null while they are on their way */
   private markup(shown: BrowseEntry | undefined, tiles: readonly unknown[] | null): SafeMarkup {
     const { texts } = this.host.kind;
-    return html`<div class="catalog-view catalog-browse" style="--column-fade:${FADE}px" data-nav-container>
+    return html`<div class="catalog-browse" style="--column-fade:${FADE}px" data-nav-container>
       <div class="cb-side" data-key="cb-side">
         <h1 class="cb-kicker">${translate(texts.kicker)}</h1>
         ${this.list.markup()}
@@ -235,7 +235,7 @@ export class CategoryBrowse implements BrowsePart {
     const text = failure
       ? failureMessage(failure)
       : translate(isRead ? this.host.kind.texts.empty : 'common.loading');
-    return html`<div class="catalog-view catalog-browse" data-nav-container><p class="catalog-empty">${text}</p></div>`;
+    return html`<div class="quiet-page" data-nav-container><p class="quiet-page-text">${text}</p></div>`;
   }
 
   /** In place of the posters. */

@@ -8,8 +8,8 @@ import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { type ListRange, ListVirtualizer } from '../../toolkit/list-virtualizer';
 
-/** The rows begin below it. */
-const HERO_HEIGHT = 460;
+/** Of the large picture, below which the rows begin. */
+export const HERO_HEIGHT = 460;
 export const ROW_PITCH = CONFIG.TMDB.ROW_STRIDE_PX;
 export const CARD_PITCH = 208;
 /** What is in sight of a row. */

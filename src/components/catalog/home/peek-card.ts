@@ -20,8 +20,6 @@ export interface Peek {
 }
 
 const OPENS_AFTER_MS = 700;
-const WIDTH = 235;
-const ART_HEIGHT = 336;
 const MARGIN = 16;
 
 export class PeekCard {
@@ -77,9 +75,11 @@ export class PeekCard {
     if (!card) return false;
     const home = this.home.getBoundingClientRect();
     const art = card.getBoundingClientRect();
-    const left = art.left + art.width / 2 - home.left - WIDTH / 2;
-    const top = art.top + art.height / 2 - home.top - ART_HEIGHT / 2;
-    element.style.left = `${clamp(left, MARGIN, home.width - WIDTH - MARGIN)}px`;
+    const { offsetWidth: width } = element;
+    const { offsetHeight: artHeight } = element.querySelector<HTMLElement>('.title-card-art')!;
+    const left = art.left + art.width / 2 - home.left - width / 2;
+    const top = art.top + art.height / 2 - home.top - artHeight / 2;
+    element.style.left = `${clamp(left, MARGIN, home.width - width - MARGIN)}px`;
     element.style.top = `${Math.min(top, home.height - MARGIN - element.offsetHeight)}px`;
     return true;
   }
