@@ -42,7 +42,11 @@ export interface CatalogIndexRecord {
   categories: readonly IndexCategory[];
   syncedAt: number;
   rulesVersion: number;
+  /** What the viewer had hidden when it was built. It has nothing of these categories. */
+  hiddenIds?: readonly string[];
 }
+
+export type IndexHead = Omit<CatalogIndexRecord, 'entries'>;
 
 /** "EN - ", "4K-DE - ". In capitals and set apart, or "Spider-Man" and "Ant-Man" would both be called "man". */
 const LEADING_CODE = /^[A-Z0-9/+-]{1,10} - ?/;

@@ -159,11 +159,15 @@ test('a listing that never was whole is read by category the second time', async
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1']);
 });
 
-test('hidden categories are never indexed', async () => {
+test('hidden categories are not indexed until the viewer has them back', async () => {
   setCategoryHidden('a', 'series', '2', true);
   await serve(ALL);
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 1']);
   expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 1']);
+  setCategoryHidden('a', 'series', '2', false);
+  restart();
+  await warmCatalogIndex(ACCOUNT, 'series');
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toContain('2 in 2');
 });
 
 test('a provider that has nothing but categories of live sport is read again, too', async () => {

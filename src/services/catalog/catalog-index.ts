@@ -17,6 +17,7 @@ import type {
   CatalogIndexRecord,
   CatalogKind,
   IndexCategory,
+  IndexHead,
 } from './catalog-entry';
 import { categoryPrefs, forcedCategoryIds, hiddenCategoryIds } from './category-prefs';
 import {
@@ -101,7 +102,7 @@ export async function getCatalogIndex(
     const known = await readKnown(source, kind);
     throwIfCancelled(signal);
     if (known && isCurrentIndexRules(known)) {
-      if (!isIndexFresh(known)) void refreshCatalogIndexInBackground(source, kind);
+      if (!isUpToDate(source, known)) void refreshCatalogIndexInBackground(source, kind);
       return known;
     }
   }
@@ -139,7 +140,7 @@ async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<Cat
   const known = memo.get(key) ?? (await readCatalogIndex(source.id, kind));
   if (known) memo.set(key, known);
   const isOld = known && !isCurrentIndexRules(known);
-  const state = !known ? 'missing' : isOld ? 'old_version' : isIndexFresh(known) ? 'fresh' : 'stale';
+  const state = !known ? 'missing' : isOld ? 'old_version' : isUpToDate(source, known) ? 'fresh' : 'stale';
   log.info(
     'Catalog index cache read',
     'event=catalog.index.cache',
@@ -168,7 +169,7 @@ export async function warmCatalogIndex(source: PlaylistSource, kind: CatalogKind
   const isInUse = (): boolean => memo.has(key) || inFlight.has(key);
   if (isInUse()) return;
   const stored = await readIndexHead(source.id, kind);
-  if (stored.head && isCurrentIndexRules(stored.head) && isIndexFresh(stored.head)) return;
+  if (stored.head && isCurrentIndexRules(stored.head) && isUpToDate(source, stored.head)) return;
   if (isInUse() || (stored.exists && providerRefusedRecently(source)) || wasTriedRecently(key)) return;
   try {
     await startBuild(source, kind);
@@ -217,6 +218,12 @@ export async function catalogIndexRefreshNeed(
   return ageOf(head.syncedAt, now) < XTREAM.INDEX_REFRESH_SKIP_MS ? 'skip' : 'due';
 }
 
+/** Fresh, and without a category missing that the viewer had hidden and has back. */
+function isUpToDate({ id }: PlaylistSource, index: IndexHead): boolean {
+  const hidden = hiddenCategoryIds(categoryPrefs(id, index.kind));
+  return isIndexFresh(index) && (index.hiddenIds ?? []).every((category) => hidden.includes(category));
+}
+
 function wasTriedRecently(key: string): boolean {
   const triedAt = lastTries.get(key);
   return triedAt !== undefined && performance.now() - triedAt < XTREAM.INDEX_SLICE_INTERVAL_MS;
@@ -245,7 +252,7 @@ async function buildCatalogIndex(
   const key = catalogIndexKey(source.id, kind);
   const kindField = `kind=${kind}`;
   const previous = memo.get(key) ?? (await readCatalogIndex(source.id, kind));
-  const { entries, categories, metrics } = await readFromProvider(source, kind, previous, options);
+  const { entries, categories, metrics, hiddenIds } = await readFromProvider(source, kind, previous, options);
   const { whole, wholeError, refusedStatus, categoriesIndexed, categoriesFailed, categoriesCarried } =
     metrics;
   rememberReading(source, kind, metrics);
@@ -255,7 +262,7 @@ async function buildCatalogIndex(
   }
 
   const built: CatalogIndexRecord = {
-    ...{ kind, entries, categories, syncedAt: Date.now(), rulesVersion: INDEX_RULES_VERSION },
+    ...{ kind, entries, categories, syncedAt: Date.now(), rulesVersion: INDEX_RULES_VERSION, hiddenIds },
   };
   log.info(
     'Catalog index built',
@@ -295,10 +302,11 @@ async function readFromProvider(
   kind: CatalogKind,
   previous: CatalogIndexRecord | null,
   { force = false, onProgress }: BuildOptions,
-): Promise<CatalogIndexResult & { entries: CatalogIndexEntry[] }> {
+): Promise<CatalogIndexResult & { entries: CatalogIndexEntry[]; hiddenIds: string[] }> {
   const credentials = sourceCredentials(source);
   if (!credentials) throw new Error('Only accounts have films and series');
   const prefs = categoryPrefs(source.id, kind);
+  const hiddenIds = hiddenCategoryIds(prefs);
   const budget = force ? XTREAM.INDEX_FORCE_BUDGET : XTREAM.INDEX_SLICE_BUDGET;
   const isUsable = previous && isCurrentIndexRules(previous);
   const request: CatalogIndexRequest = {
@@ -307,7 +315,7 @@ async function readFromProvider(
     timeout: REQUEST_TIMEOUT_MS,
     categoryMaxBytes: XTREAM.CATEGORY_MAX_BYTES,
     streamMaxBytes: XTREAM.INDEX_CATEGORY_MAX_BYTES,
-    hiddenCategoryIds: hiddenCategoryIds(prefs),
+    hiddenCategoryIds: hiddenIds,
     forcedCategoryIds: forcedCategoryIds(prefs),
     carryCategoryIds: isUsable ? categoriesToCarry(previous, budget, force) : [],
     sliceBudget: budget,
@@ -330,5 +338,5 @@ async function readFromProvider(
       entries.push(entry);
     }
   });
-  return { ...result, entries };
+  return { ...result, entries, hiddenIds };
 }

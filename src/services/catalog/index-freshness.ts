@@ -2,12 +2,10 @@
 
 import { CONFIG } from '../../config/config';
 import { ageOf } from '../timing/age';
-import type { CatalogIndexEntry, CatalogIndexRecord, IndexCategory } from './catalog-entry';
+import type { CatalogIndexEntry, CatalogIndexRecord, IndexCategory, IndexHead } from './catalog-entry';
 
 /** Of the rules by which categories are chosen. An index of other rules is built anew before it is used. */
 export const INDEX_RULES_VERSION = 6;
-
-type IndexHead = Omit<CatalogIndexRecord, 'entries'>;
 
 const { XTREAM } = CONFIG;
 

@@ -4,11 +4,9 @@ import { readCatalogCache } from '../cache/category-caches';
 import { isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
 import { TaskQueue } from '../storage/persistence-db';
-import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind } from './catalog-entry';
+import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind, IndexHead } from './catalog-entry';
 import { isPartsHead, readParts, rewriteParts, writeParts } from './catalog-parts';
 import { indexRowDecoder, packIndexEntry } from './packed-index';
-
-type IndexHead = Omit<CatalogIndexRecord, 'entries'>;
 
 /** The page takes or gives a part without a pause that a viewer would feel. */
 const PART_ROWS = 5000;
@@ -83,6 +81,6 @@ function headOf({ entries: _entries, ...head }: CatalogIndexRecord): IndexHead &
 }
 
 function toHead(kind: CatalogKind, stored: unknown, timestamp: number): IndexHead {
-  const { categories = [], syncedAt, rulesVersion = 0 } = stored as Partial<IndexHead>;
-  return { kind, categories, syncedAt: syncedAt || timestamp, rulesVersion };
+  const { categories = [], syncedAt, rulesVersion = 0, hiddenIds = [] } = stored as Partial<IndexHead>;
+  return { kind, categories, syncedAt: syncedAt || timestamp, rulesVersion, hiddenIds };
 }
