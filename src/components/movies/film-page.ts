@@ -171,8 +171,7 @@ export class FilmPage extends LoadedPage<ShownFilm> implements TitlePage {
         label: versionLabel(copy.name),
         languages: FILMS.versionFactsForItem(copy)?.subtitleLanguages ?? null,
       }));
-    const { originalLanguage = '' } = this.host.currentGroup ?? {};
-    return { key, languageKey: key, originalLanguage, copies };
+    return { key, languageKey: key, heardLanguage: this.heardLanguage(film), copies };
   }
 
   protected prepare(): void {

@@ -116,6 +116,12 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
     });
   }
 
+  /** Episodes that couldn't be had are asked for again. */
+  override resume(): void {
+    if (this.shown && !this.shown.info) this.shown.isComplete = false;
+    super.resume();
+  }
+
   // What is on the page
 
   renderDetail(restoreFocus = true): void {
@@ -314,7 +320,7 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
     const tmdbId = Number(this.tmdbId(shown)) || undefined;
     const title = {
       languageKey: subtitleTitleKey(account.id, tmdbId, series.seriesId),
-      originalLanguage: currentGroup?.originalLanguage ?? '',
+      heardLanguage: this.heardLanguage(series),
     };
     const own = prepared && copies.episodeIn(series.seriesId, prepared);
     if (!own) return { ...title, key: '', copies: [] };

@@ -1,5 +1,6 @@
 /** The sound tracks of what plays: their list, the one chosen by default, and the viewer's own choice. */
 
+import { toIso6391 } from '../languages/iso-639';
 import { StorageService } from '../storage/storage-service';
 import type { ManifestAudio } from '../tracks/manifest-tracks';
 import {
@@ -25,6 +26,22 @@ export interface EngineAudio {
   isMseActive(): boolean;
   mseAudioOptions(): TrackOption[];
   setMseAudioTrack(index: number): boolean;
+}
+
+/** The languages in which a film is heard by default: its own, then those that the viewer understands. */
+function wantedLanguages(originalLanguage = ''): string[] {
+  const spoken = StorageService.getAudioLanguages() ?? StorageService.getSubtitleLanguagePriority();
+  return [originalLanguage, ...spoken];
+}
+
+/**
+ * What will be heard of a film before anybody chooses, for who must know it before it plays.
+ * @param languages of its sound tracks; empty when nobody has looked
+ */
+export function expectedAudioLanguage(languages: readonly string[], originalLanguage = ''): string {
+  const there = languages.map(toIso6391);
+  const wanted = wantedLanguages(originalLanguage).map(toIso6391);
+  return wanted.find((language) => language && there.includes(language)) ?? (there[0] || originalLanguage);
 }
 
 /** What programs that write files call a track nobody named: "SoundHandler". */
@@ -88,8 +105,7 @@ export class AudioChoice {
     if (options.some((option) => matchesTrackChoice(option, saved))) return pickAudioOption(options, saved);
     const item = played.getVod();
     if (!item) return pickAudioOption(options);
-    const spoken = StorageService.getAudioLanguages() ?? StorageService.getSubtitleLanguagePriority();
-    const inLanguage = pickByLanguagePriority(options, [item.originalLanguage ?? '', ...spoken]);
+    const inLanguage = pickByLanguagePriority(options, wantedLanguages(item.originalLanguage));
     return inLanguage >= 0 ? inLanguage : pickAudioOption(options);
   }
 

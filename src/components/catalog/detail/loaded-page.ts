@@ -4,6 +4,7 @@
  */
 
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
+import { expectedAudioLanguage } from '../../../services/subtitles/audio-choice';
 import { type CatalogHost, type CatalogItem, itemId, type Overlay } from '../catalog-host';
 import { PageStart } from './page-start';
 import { PreviewPrefetch } from './preview-prefetch';
@@ -57,6 +58,13 @@ export abstract class LoadedPage<Shown extends ShownTitle> {
   protected abstract prepare(): void;
   protected abstract subtitledTitle(): SubtitledTitle | null;
   abstract renderDetail(restoreFocus?: boolean): void;
+
+  /** What the player will choose among the sound tracks of a copy, as far as they are known. */
+  protected heardLanguage(copy: CatalogItem): string {
+    const { currentGroup, kind } = this.host;
+    const languages = kind.versionFactsForItem(copy)?.audioLanguages ?? [];
+    return expectedAudioLanguage(languages, currentGroup?.originalLanguage);
+  }
 
   get prompt(): Overlay {
     const { menu } = this.subtitles;

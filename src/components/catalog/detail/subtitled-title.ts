@@ -16,7 +16,8 @@ export interface SubtitledTitle {
   key: string;
   /** Where the viewer's choice of a language is: a film's is the same, episodes have their series'. */
   languageKey: string;
-  originalLanguage: string;
+  /** What the viewer will hear, as far as it is known. */
+  heardLanguage: string;
   /** Its Matroska files; the one that plays comes first. */
   copies: readonly SubtitleCopy[];
   /** Before the line about the file: "S1E2: ". */
@@ -32,8 +33,8 @@ export function askedLanguages({ languageKey }: SubtitledTitle): string[] {
 }
 
 /** None when the viewer understands the title. */
-export function unaskedLanguages({ languageKey, originalLanguage }: SubtitledTitle): string[] {
-  return codesOf(subtitleLanguagesFor(languageKey, originalLanguage));
+export function unaskedLanguages({ languageKey, heardLanguage }: SubtitledTitle): string[] {
+  return codesOf(subtitleLanguagesFor(languageKey, heardLanguage));
 }
 
 export function fileLanguages({ copies }: SubtitledTitle): string[] {

@@ -39,7 +39,7 @@ afterEach(() => {
 });
 
 /** The page of a film with these languages in its copies; null for a copy that nobody has looked into. */
-function openPage({ files = [['en']] as (string[] | null)[], online = '', originalLanguage = 'ja' }) {
+function openPage({ files = [['en']] as (string[] | null)[], online = '', heardLanguage = 'ja' }) {
   vi.spyOn(subtitleSearch, 'isAvailable', 'get').mockReturnValue(true);
   const found = { providerId: 'a', id: '1', language: online } as never;
   vi.spyOn(subtitleSearch, 'search').mockResolvedValue(online ? [found] : []);
@@ -48,7 +48,7 @@ function openPage({ files = [['en']] as (string[] | null)[], online = '', origin
     label: `${index}`,
     languages,
   }));
-  const title: SubtitledTitle = { key: 'mkv:tmdb:1', languageKey: 'mkv:tmdb:1', originalLanguage, copies };
+  const title: SubtitledTitle = { key: 'mkv:tmdb:1', languageKey: 'mkv:tmdb:1', heardLanguage, copies };
   const container = document.createElement('div');
   document.body.append(container);
   const draw = () => {
@@ -64,7 +64,7 @@ function openPage({ files = [['en']] as (string[] | null)[], online = '', origin
     endReads: () => subtitles.stop(),
     resumePreviews: () => {},
   });
-  return { subtitles, start, container };
+  return { subtitles, start, container, title };
 }
 
 test.each([
@@ -94,6 +94,17 @@ test.each([
   expect(String(subtitles.box())).not.toMatch(/Online \w+ subtitles will be used/);
   subtitles.forget(); // another film
   expect(String(subtitles.box())).not.toContain('subtitles are ready');
+});
+
+test('a look into the file tells that another language is heard: the page follows', async () => {
+  StorageService.setSubtitleLanguagePriority(['en']);
+  const { subtitles, container, title } = openPage({ online: 'en', files: [[]], heardLanguage: 'en' });
+  subtitles.announceOnline(false);
+  await subtitles.checkOnline(film, signal);
+  expect(container.textContent).toContain("It's in English, so no subtitles turn on");
+  title.heardLanguage = 'de';
+  subtitles.readWhenAsGood();
+  await vi.waitFor(() => expect(container.textContent).toContain('Online English subtitles will be used.'));
 });
 
 test('a read that failed says so and can be tried again', async () => {

@@ -68,6 +68,8 @@ export class TitleSubtitles {
   private onlineText = '';
   /** Null until the search has answered, empty when it found nothing. */
   private onlineLanguage: string | null = null;
+  /** The search that wasn't needed when it was its turn: a look into the files may tell that it is. */
+  private leftOut: (() => void) | null = null;
 
   /** @param title null when the page shows none that could be played */
   constructor(
@@ -117,6 +119,7 @@ export class TitleSubtitles {
   /** Before anything is asked. Another copy of the same title keeps its line until the search begins. */
   announceOnline(isSameTitle: boolean): void {
     this.onlineLanguage = null;
+    this.leftOut = null;
     if (!isSameTitle || !this.searchesOnline) this.onlineText = this.checkingText;
   }
 
@@ -125,6 +128,7 @@ export class TitleSubtitles {
     this.onlineText = searched ? this.checkingText : '';
     if (!searched || !this.searchesOnline) {
       this.onlineLanguage = '';
+      this.leftOut = searched && (() => void this.checkOnline(searched, signal));
     } else {
       this.handlers.onChange();
       try {
@@ -157,6 +161,12 @@ export class TitleSubtitles {
 
   /** Reads unasked when a file's language is as good as the one found online. Ask again whenever more is known. */
   readWhenAsGood(): void {
+    if (this.leftOut && this.searchesOnline) {
+      const search = this.leftOut;
+      this.leftOut = null;
+      search();
+      return;
+    }
     const title = this.title();
     if (!title || this.wasTried || this.reading || this.onlineLanguage === null) return;
     const wanted = unaskedLanguages(title);
@@ -292,9 +302,9 @@ export class TitleSubtitles {
   }
 
   private onlineLine(title: SubtitledTitle): string {
-    const { originalLanguage, languageKey } = title;
-    if (audioCoversSubtitles(languageKey, originalLanguage)) {
-      return translate('catalog.subtitlesNotNeeded', { language: nameOf(originalLanguage) });
+    const { heardLanguage, languageKey } = title;
+    if (audioCoversSubtitles(languageKey, heardLanguage)) {
+      return translate('catalog.subtitlesNotNeeded', { language: nameOf(heardLanguage) });
     }
     return this.fileWins && this.onlineLanguage
       ? translate('catalog.onlineSubtitlesAlso', { language: nameOf(this.onlineLanguage) })
@@ -314,7 +324,8 @@ export class TitleSubtitles {
       this.stop(); // one in another language may have begun meanwhile
       this.fileWins = false;
       this.fileText = '';
-      void this.readNow();
+      if (this.areWanted) void this.readNow();
+      else this.handlers.onChange();
     });
   }
 }
