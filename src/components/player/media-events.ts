@@ -93,6 +93,7 @@ export function bindVideoEvents(
     player.clearMessage();
     if (isLive(state) && platform.media.stallWatchdog) player.stallWatchdog.start();
     recovery.noteSuccess();
+    tracks.reapplyNativeSubtitleCompositor();
     seeking.endResync();
     progress.confirmLiveHistory();
     if (osd.isVisible()) osd.resetTimer();

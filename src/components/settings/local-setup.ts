@@ -69,7 +69,7 @@ export class LocalSetup {
 
   private drawSetup(): void {
     const button = buttonMarkup('lan-setup', translate(this.lanOpen ? 'common.close' : 'settings.lanSetup'));
-    const text = { title: translate('settings.lanSetup'), hint: translate('settings.lanSetupHint') };
+    const text = { title: '', hint: translate('settings.lanSetupHint') };
     this.view.redraw(
       '#local-setup',
       html`${rowMarkup(text, button)}${this.lanOpen ? setupMarkup(this.info) : null}`,

@@ -3,10 +3,16 @@
  * those in WebVTT, the television its own. Televisions only.
  */
 
+import { platform } from '../../platform/platform';
 import type { ManifestSubtitle, ManifestTracks } from '../tracks/manifest-tracks';
+import { closedCaptionsLabel } from '../tracks/stream-labels';
 import { markActiveTrack, type TrackOption } from '../tracks/track-options';
 import { DashSubs } from './dash-subs';
 import { HlsSubs } from './hls-subs';
+import type { TelevisionCaptions } from './television-captions';
+
+/** The stream's closed captions, which only the television can show. */
+export const CLOSED_CAPTIONS = -2;
 
 export class ManifestSubtitles {
   private readonly hlsSubs = new HlsSubs();
@@ -14,11 +20,15 @@ export class ManifestSubtitles {
   private manifest: ManifestTracks | null = null;
   /** -1 for none. */
   private shown = -1;
+  private captions: Promise<TelevisionCaptions> | null = null;
+
+  constructor(private readonly hasCaptions = platform.media.closedCaptionsViaTv) {}
 
   /** Before every load. */
   clear(): void {
     this.stop();
     this.manifest = null;
+    void this.captions?.then((captions) => captions.reset());
   }
 
   apply(manifest: ManifestTracks): void {
@@ -33,24 +43,38 @@ export class ManifestSubtitles {
       drawnByHost.find(({ isForced }) => isForced) ??
       drawnByHost.find(({ isDefault }) => isDefault) ??
       drawnByHost[0];
-    return markActiveTrack(subtitles, this.shown).filter(({ index }) => {
+    const options = markActiveTrack(subtitles, this.shown).filter(({ index }) => {
       const subtitle = subtitles[index]!;
       return subtitle === listed || !isDrawnByHost(subtitle);
     });
+    const closedCaptions = this.manifest?.closedCaptions ?? [];
+    if (!this.hasCaptions || closedCaptions.length === 0) return options;
+    const captions = { index: CLOSED_CAPTIONS, name: closedCaptionsLabel(closedCaptions), lang: '' };
+    return [{ ...captions, isDefault: false, active: this.shown === CLOSED_CAPTIONS }, ...options];
   }
 
   show(index: number, video: HTMLVideoElement): void {
     this.stop();
     const { subtitles = [], masterUrl, videoVariantUrl } = this.manifest ?? {};
     const subtitle = subtitles[index];
+    if (index === CLOSED_CAPTIONS || (subtitle && masterUrl)) this.shown = index;
+    this.switchCaptions(video);
     if (!subtitle || !masterUrl) return;
-    this.shown = index;
     const { name, lang, uri, dash } = subtitle;
     if (dash?.kind === 'webvtt') void this.dashSubs.start(video, masterUrl, { name, lang });
     else if (!dash) {
       const hint = uri ? { subtitleUrl: uri, videoVariantUrl, lang } : undefined;
       void this.hlsSubs.start(video, masterUrl, { name, lang }, hint);
     }
+  }
+
+  /** To be called again when the stream plays: before, the television may not know it yet. */
+  switchCaptions(video: HTMLVideoElement): void {
+    if (!this.hasCaptions || !this.manifest) return;
+    const subtitle = this.manifest.subtitles[this.shown];
+    const isOn = this.shown === CLOSED_CAPTIONS || (subtitle !== undefined && isDrawnByHost(subtitle));
+    this.captions ??= import('./television-captions').then((module) => new module.TelevisionCaptions());
+    void this.captions.then((captions) => captions.set(video, isOn));
   }
 
   /** Also while the page is hidden. */

@@ -18,7 +18,7 @@ import { pickSubtitleOption, type TrackOption } from '../tracks/track-options';
 import { AudioChoice, type EngineAudio } from './audio-choice';
 import { embeddedSubtitleKey, readCachedEmbeddedSubtitle } from './embedded-subtitles';
 import { FilmSubtitles } from './film-subtitles';
-import { ManifestSubtitles } from './manifest-subtitles';
+import { CLOSED_CAPTIONS, ManifestSubtitles } from './manifest-subtitles';
 import { legacyPreferenceKey, type PlayedItem, preferenceKey } from './played-item';
 import type { SubtitleSidecar } from './sidecar';
 import { clampSubtitleOffset, formatSubtitleOffset, shiftTextTrackCues } from './subtitle-offset';
@@ -127,7 +127,13 @@ export class TrackController {
     this.manifest.apply(tracks);
     this.audio.manifestAudio = tracks.audio;
     this.applyNativeAudioSelection();
-    if (tracks.subtitles.length > 0 && !this.engine.isMseActive()) this.applySubtitleDefault([]);
+    if (!this.engine.isMseActive() && this.manifest.options().length > 0) this.applySubtitleDefault([]);
+  }
+
+  /** The stream plays: only now a television surely takes what it is to draw itself. */
+  reapplyNativeSubtitleCompositor(): void {
+    const video = this.played.getVideoElement();
+    if (video && !this.played.getVod() && !this.engine.isMseActive()) this.manifest.switchCaptions(video);
   }
 
   /** The page was hidden. */
@@ -182,7 +188,11 @@ export class TrackController {
   /** Shows what the viewer chose, null for none, and remembers it. False when it can't be had. */
   async chooseSubtitles(option: TrackOption | null): Promise<boolean> {
     const { onMessage } = this.handlers;
-    this.rememberSubtitles({ off: !option, name: option?.name ?? '', lang: option?.lang ?? '' });
+    this.rememberSubtitles(
+      option?.index === CLOSED_CAPTIONS
+        ? { off: false, name: '', lang: '', cc: true }
+        : { off: !option, name: option?.name ?? '', lang: option?.lang ?? '' },
+    );
     onMessage(
       option
         ? translate('player.subtitlesTrack', { name: subtitleTrackName(option) })
@@ -266,7 +276,7 @@ export class TrackController {
   }
 
   subtitleOffsetState(): { available: boolean; label: string } {
-    const available = this.subtitleOptions().some(({ active }) => active);
+    const available = this.subtitleOptions().some(({ active, index }) => active && index !== CLOSED_CAPTIONS);
     return { available, label: formatSubtitleOffset(this.offset) };
   }
 
@@ -310,7 +320,8 @@ export class TrackController {
       legacyPreferenceKey(this.played),
     );
     const options = this.subtitleOptions();
-    const choice = pickSubtitleOption(options, saved, languages);
+    const captions = saved?.cc && options.find(({ index }) => index === CLOSED_CAPTIONS);
+    const choice = captions ? CLOSED_CAPTIONS : pickSubtitleOption(options, saved, languages);
     const reason = saved ? (saved.off ? '(off pref)' : '(saved pref)') : '(stream default)';
     log.info('subtitles:', options.length, 'track(s) | chosen:', choice, reason);
     void this.showSubtitles(choice);
