@@ -1,5 +1,6 @@
 /** The controls that stand above both layouts: sources, groups, search, days, reminders, and the layout itself. */
 
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -35,7 +36,7 @@ export function filterBarMarkup(model: GuideModel, menu: GroupMenu): SafeMarkup 
   const states = [hasFocus('group'), selection.group === menu.options[0]?.id ? '' : 'active'];
   return html`<div class="epg-filters" data-key="epg-filters">
     <button type="button" tabindex="-1" class="epg-control epg-group-button ${states.join(' ')}"
-      data-epg-group-toggle aria-expanded="${menu.isOpen}"><span class="epg-control-hint">${translate('common.groups')}:</span>
+      data-epg-group-toggle aria-expanded="${menu.isOpen}"><span class="epg-control-hint">${translate('common.groups')}${colon()}</span>
       <span class="epg-control-value" dir="auto">${menu.label}</span>${raw(CHEVRON_LEFT_ICON)}</button>
     ${menu.markup()}
     <label class="epg-control epg-search-wrap ${hasFocus('search')}">${raw(SEARCH_ICON)}<input type="text"

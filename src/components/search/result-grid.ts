@@ -1,4 +1,5 @@
 /** All results of one kind, over the whole screen. */
+import { colon, quoted } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -56,7 +57,7 @@ export class ResultGrid {
 
   markup(kind: GridKind, query: string): SafeMarkup {
     return html`<div class="search-grid" data-key="grid:${kind}">
-      <h1 class="search-grid-title">${translate(RESULTS[kind].label)}: “${query}”</h1>
+      <h1 class="search-grid-title">${translate(RESULTS[kind].label)}${colon()}${quoted(query)}</h1>
       <div class="search-grid-cards" data-key="grid-cards:${kind}">${this.lists[kind].markup()}</div>
     </div>`;
   }

@@ -1,5 +1,6 @@
 /** The page of a series: what it is, its copies, its seasons and episodes. */
 
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
@@ -327,7 +328,7 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
     return {
       ...title,
       key: embeddedSubtitleKey(tmdbId, account.id, own.id, own),
-      lead: `${episodeCode(own)}: `,
+      lead: episodeCode(own) + colon(),
       noneText: translate('catalog.subtitlesNotInFile'),
       copies: shown.subtitleFiles(currentGroup),
     };

@@ -1,6 +1,7 @@
 /** The editor of guide time corrections. It works on a copy, which only saving the page stores. */
 
 import { CONFIG } from '../../config/config';
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -134,5 +135,5 @@ function ownerOf({ kind, playlistIds }: EpgSource, sources: readonly PlaylistSou
 
 function exampleText(minutes: number): string {
   const moved = (EXAMPLE + minutes + DAY_MINUTES) % DAY_MINUTES;
-  return `${translate('settings.timeCorrectionExample')}: ${formatHours(EXAMPLE)} -> ${formatHours(moved)}`;
+  return `${translate('settings.timeCorrectionExample')}${colon()}${formatHours(EXAMPLE)} -> ${formatHours(moved)}`;
 }

@@ -1,6 +1,7 @@
 /** The health of all channels: what is known of it, and the check, which goes on while the viewer is elsewhere. */
 
 import type { MessageKey } from '../../i18n/messages/en';
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { type ChannelHealthSummary, channelHealth } from '../../services/health/channel-health';
@@ -135,7 +136,7 @@ export class HealthCheck {
         ([status, label]) =>
           html`<li><span class="channel-health is-${status}"></span>${translate(
             label,
-          )}: ${counts[status]}</li>`,
+          )}${colon()}${counts[status]}</li>`,
       )}</ul>`;
   }
 }

@@ -1,6 +1,7 @@
 /** A row of the settings page, and a setting's row from its description. */
 
 import { THEMES, type Theme } from '../../config/appearance';
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import type { Setting, SettingRow } from '../../services/storage/settings/setting';
 import { SETTINGS } from '../../services/storage/settings/settings';
@@ -101,7 +102,7 @@ function themeGridMarkup(id: string, selectedId: string): SafeMarkup {
 function themeSwatchMarkup({ id, name }: Theme, selectedId: string): SafeMarkup {
   const isSelected = id === selectedId;
   return html`<button type="button" class="theme-swatch ${isSelected ? 'active' : ''}" data-theme-id="${id}"
-    data-value="${id}" data-focusable aria-pressed="${isSelected}" aria-label="${name} theme">
+    data-value="${id}" data-focusable aria-pressed="${isSelected}" aria-label="${translate('settings.theme')}${colon()}${name}">
     <span class="theme-preview" data-theme="${id}" aria-hidden="true">
       <span class="theme-preview-tabs"><b>${translate('nav.live')}</b><i>${translate('nav.movies')}</i><i>${translate(
         'nav.series',

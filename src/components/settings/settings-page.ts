@@ -1,6 +1,7 @@
 /** What the settings page consists of: nine categories in one column. */
 
 import { CONFIG } from '../../config/config';
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { regionLabel } from '../../services/channels/group-label';
@@ -103,7 +104,7 @@ function generalCategory(): SafeMarkup {
 
 function sourcesCategory({ sources, health }: PagePieces): SafeMarkup {
   return html`${sources.markup()}
-    <p class="settings-note"><b>${translate('settings.streamFormat')}:</b> ${translate(
+    <p class="settings-note"><b>${translate('settings.streamFormat')}${colon()}</b>${translate(
       'settings.streamFormatHint',
     )}</p>
     ${groupMarkup(

@@ -1,5 +1,6 @@
 /** What the column of the home offers: it depends on what its owner can do, and on what is in the catalogue. */
 
+import { colon } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
@@ -41,7 +42,7 @@ export function columnActions(
       run: home.toggleSaving,
     },
     fourk: onToggleFourK && {
-      label: `${handlers.fourKLabel?.() ?? ''}: ${translate(isFourK ? 'common.on' : 'common.off')}`,
+      label: (handlers.fourKLabel?.() ?? '') + colon() + translate(isFourK ? 'common.on' : 'common.off'),
       isOn: isFourK,
       run: onToggleFourK,
     },

@@ -1,6 +1,7 @@
 /** Shifts the programme times of one channel, on top of what its guide is shifted by. */
 
 import { CONFIG } from '../../../config/config';
+import { colon } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
 import { channelCorrection, correctChannel } from '../../../services/guide/channel-times';
@@ -82,7 +83,7 @@ export class OffsetPicker {
     const offset = formatEpgOffset(epgStore.getSourceOffsetMinutes(channel));
     this.overlay.draw(html`<div class="channel-version-dialog offset-dialog" data-box role="dialog">
       ${closeBoxButton()}
-      <h2 class="channel-version-title">${translate('settings.timeCorrection')}: <bdi>${channel.name}</bdi></h2>
+      <h2 class="channel-version-title">${translate('settings.timeCorrection')}${colon()}<bdi>${channel.name}</bdi></h2>
       <div class="offset-total">${formatEpgOffset(totalOffset(channel))}</div>
       <div class="offset-buttons">
         <button type="button" class="confirmation-btn" data-key="epg-offset:earlier" data-epg-offset-delta="${-STEP}"

@@ -1,5 +1,6 @@
 /** Draws the on-screen display from a snapshot of the player. */
 
+import { colon } from '../../../i18n/punctuation';
 import { translate, translatePlural } from '../../../i18n/translate';
 import {
   formatClock,
@@ -230,7 +231,7 @@ function factsMarkup(info: StreamInfo | null): SafeMarkup | null {
 /** "Audio Track: English"; an unnamed track already is "Audio Track". */
 function audioFact(audio: string): string {
   const prefix = translate('player.audioTrack');
-  return audio === prefix || audio.startsWith(`${prefix} `) ? audio : `${prefix}: ${audio}`;
+  return audio === prefix || audio.startsWith(`${prefix} `) ? audio : prefix + colon() + audio;
 }
 
 function playControl(snapshot: OsdSnapshot): SafeMarkup {

@@ -1,0 +1,24 @@
+/** Signs between texts that no message holds, as each language writes them. */
+
+import type { LocaleId } from './locales';
+import { currentLocale } from './translate';
+
+const COLONS: Partial<Record<LocaleId, string>> = { fr: '\u00a0: ', 'zh-CN': '：' };
+
+const QUOTES: Partial<Record<LocaleId, readonly [string, string]>> = {
+  de: ['„', '“'],
+  es: ['"', '"'],
+  fr: ['«\u00a0', '\u00a0»'],
+  ru: ['«', '»'],
+  uk: ['«', '»'],
+};
+
+/** Between a label and its value, with the blank that follows. */
+export function colon(): string {
+  return COLONS[currentLocale()] ?? ': ';
+}
+
+export function quoted(text: string): string {
+  const [open, close] = QUOTES[currentLocale()] ?? ['“', '”'];
+  return open + text + close;
+}
