@@ -14,7 +14,6 @@ import { StorageService } from '../../services/storage/storage-service';
 import { sleepTimer } from '../player/sleep-timer';
 import { installBoxClosing } from '../toolkit/close-box';
 import { pageElement } from '../toolkit/elements';
-import { CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
 import { KeyInput } from '../toolkit/key-input';
 import { showToast } from '../toolkit/toast';
 import { DataLoader } from './data-loader';
@@ -23,6 +22,7 @@ import { GuideUpdates } from './guide-updates';
 import { KeyDispatch } from './key-dispatch';
 import { AppExit, flushUserData } from './leave-app';
 import type { LocalService } from './local-service';
+import { mountPointerBack } from './pointer-back';
 import { Screens } from './screens';
 import { Sections } from './sections';
 import { SetupReload } from './setup-reload';
@@ -121,17 +121,4 @@ export class App {
     document.addEventListener('pointermove', (event) => this.views.shown.view.movePointer?.(event));
     document.body.addEventListener('nav:hover', () => this.screens.tabBar.blur()); // only one thing has the focus
   }
-}
-
-/** The button that is Back for a viewer without a remote control. */
-function mountPointerBack(onClick: () => void): void {
-  const button = document.createElement('button');
-  button.type = 'button';
-  button.className = 'pointer-back';
-  button.tabIndex = -1;
-  button.title = `${translate('common.back')} (Esc)`;
-  button.setAttribute('aria-label', translate('common.back'));
-  button.innerHTML = CHEVRON_LEFT_ICON;
-  button.addEventListener('click', onClick);
-  document.body.append(button);
 }

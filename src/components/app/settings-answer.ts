@@ -14,6 +14,7 @@ import { clearTitleCaches } from '../../services/tmdb/title-cache';
 import type { SettingsResult } from '../settings/settings-view';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
+import { namePointerBack } from './pointer-back';
 
 const logger = createLogger('App');
 
@@ -89,5 +90,6 @@ async function applyLocale({ screens }: App): Promise<void> {
   if (locale === currentLocale()) return;
   await setLocale(locale);
   screens.tabBar.refresh();
+  namePointerBack();
   reminderStore.reschedulePending();
 }

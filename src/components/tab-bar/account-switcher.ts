@@ -125,7 +125,7 @@ export class AccountSwitcher {
     }
   }
 
-  private render(): void {
+  render(): void {
     const account = this.selected();
     if (!account) {
       this.slot.replaceChildren();

@@ -90,6 +90,7 @@ export class TabBar {
   /** Draws the bar in the language in use. */
   refresh(): void {
     this.render();
+    this.parts?.switcher.render();
   }
 
   setSections(sections: readonly TabSection[]): void {
