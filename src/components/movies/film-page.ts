@@ -21,7 +21,7 @@ import { playButton } from '../catalog/detail/title-frame';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import type { SafeMarkup } from '../toolkit/html';
 import { continueTiles, resumedFilm, watchlistTiles } from './film-lists';
-import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
+import { filmPlayback, filmResumePoint, filmSearchMeta, listPlayedCopy } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
 
 /** The film shown, and what is known of it. */
@@ -133,7 +133,8 @@ export class FilmPage extends LoadedPage<ShownFilm> implements TitlePage {
     const { host, shown } = this;
     if (!shown) return;
     const resumeSecs = (resume && this.resumePoint(shown)?.position) || 0;
-    const { originalLanguage = '' } = host.currentGroup ?? {};
+    const { originalLanguage = '', versions = [] } = host.currentGroup ?? {};
+    listPlayedCopy(shown.film, versions);
     const title = host.extras.detailDisplayName(shown.film.name);
     const tmdbId = this.tmdbId(shown);
     host.handlers.onPlayVod(filmPlayback({ ...shown, title, tmdbId, originalLanguage, resumeSecs }));
