@@ -2,6 +2,11 @@
 
 const CUT = ' (...)';
 
+/** What so many lines of an element's text take. */
+export function heightOfLines(element: Element, lines: number): number {
+  return lines * Number.parseFloat(getComputedStyle(element).lineHeight);
+}
+
 /** Puts as much of the text into the element as fits a height in pixels; returns what stands there now. */
 export function clampTextToHeight(element: HTMLElement, text: string, height: number): string {
   const fits = (candidate: string) => {

@@ -28,3 +28,8 @@ export class FrameDrawing {
     this.draw();
   }
 }
+
+/** Once the next frame is on the screen: what the viewer waits for comes first. */
+export function afterNextFrame(work: () => void): void {
+  requestAnimationFrame(() => setTimeout(work));
+}

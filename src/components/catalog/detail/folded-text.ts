@@ -1,6 +1,6 @@
 /** A long text that shows its first lines, and all of it once it is pressed. What fits takes no focus. */
 
-import { clampTextToHeight } from '../../toolkit/clamp-text';
+import { clampTextToHeight, heightOfLines } from '../../toolkit/clamp-text';
 import { html, type SafeMarkup } from '../../toolkit/html';
 
 const LINES = 5;
@@ -39,8 +39,7 @@ export class FoldedText {
     const element = container.querySelector<HTMLElement>(`.folded-text[data-key="${this.key}"]`);
     const paragraph = element?.querySelector('p');
     if (this.folded !== null || !element || !paragraph?.clientHeight) return;
-    const height = LINES * Number.parseFloat(getComputedStyle(paragraph).lineHeight);
-    this.folded = clampTextToHeight(paragraph, this.text, height);
+    this.folded = clampTextToHeight(paragraph, this.text, heightOfLines(paragraph, LINES));
     element.toggleAttribute('data-focusable', this.folded !== this.text); // as it is drawn from now on
   }
 

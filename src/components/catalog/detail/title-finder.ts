@@ -13,8 +13,8 @@ import {
   type TitleDetails,
 } from '../../../services/tmdb/title-details';
 import { tmdbResolver } from '../../../services/tmdb/title-facts';
+import { afterNextFrame } from '../../toolkit/frame-drawing';
 import type { CatalogHost } from '../catalog-host';
-import { afterNextFrame } from '../home/home-build';
 
 export interface Found {
   details: TitleDetails;

@@ -4,9 +4,23 @@ import { colon } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
-import type { GenreHomeHandlers } from './genre-home';
 import { type PickerKind, pickerOptions } from './home-picker';
 import type { ColumnAction, ColumnActions } from './side-column';
+
+/** What the home's owner can do. Without what a button needs it isn't there. */
+export interface ColumnHandlers {
+  watchlistTitles?(): readonly TitleGroup[];
+  /** True when the title is on the list now, undefined when nothing changed. */
+  onToggleWatchlist?(title: TitleGroup): boolean | undefined;
+  fourKActive?(): boolean;
+  /** "Only show 4K movies" */
+  fourKLabel?(): string;
+  onToggleFourK?(): void;
+  /** "Languages: …", or empty while all show. */
+  languagesActive?(): string;
+  onOpenLanguages?(): void;
+  onBrowseCategories(): void;
+}
 
 /** What the home does itself. */
 interface HomeOperations {
@@ -18,7 +32,7 @@ interface HomeOperations {
 }
 
 export function columnActions(
-  handlers: GenreHomeHandlers,
+  handlers: ColumnHandlers,
   catalog: GenreCatalog | null,
   isSaving: boolean,
   home: HomeOperations,

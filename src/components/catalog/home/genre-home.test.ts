@@ -51,7 +51,7 @@ function open(rows: readonly CatalogRow[], more: Partial<GenreHomeHandlers> = {}
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-  container.style.cssText = 'position:relative;width:1920px;height:984px';
+  container.style.cssText = 'position:relative;width:1920px;height:984px;line-height:24px';
   document.body.append(container);
 });
 
@@ -118,6 +118,22 @@ test('what was begun goes on, and the large picture remembers it', () => {
   expect(container.querySelector<HTMLElement>('.progress-bar > span')?.style.width).toBe('0%');
   expect(press('up', 'select', 'up')).toBe('Play');
   expect(done).toEqual(['Film 1 from 60', 'Action 1']);
+});
+
+test('an overview that is too long can be unfolded; one that fits takes no focus', () => {
+  const overview = 'word '.repeat(600).trim();
+  const [long, short] = [films(1, 'Long', { overview }), films(1, 'Short', { overview: 'word' })];
+  const { press, done } = open([row(28, 'Action', [...long, ...short])]);
+  vi.advanceTimersByTime(150);
+  expect(press('up')).toMatch(/^word.*word \(\.\.\.\)$/);
+  expect(press('select')).toBe(overview);
+  expect(press('down')).toBe('Play');
+  press('down', 'right');
+  vi.advanceTimersByTime(1000);
+  expect(press('up')).toBe('Play');
+  expect(done).toEqual([]);
+  press('up');
+  expect(done).toEqual(['tab bar']);
 });
 
 test('in watchlist mode OK adds and removes, in a grid too, until Back', () => {

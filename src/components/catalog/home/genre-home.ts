@@ -14,35 +14,23 @@ import { html, raw } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
-import { columnActions } from './column-actions';
+import { type ColumnHandlers, columnActions } from './column-actions';
 import { HomePicker, type PickerKind, pickerOptions, titlesForGenre } from './home-picker';
 import { HERO_HEIGHT, ROW_PITCH } from './home-places';
 import { HomeWheel } from './home-wheel';
 import { RowsView } from './rows-view';
 import { type GridOrigin, type GridSource, TitleGrid } from './title-grid';
 
-export interface GenreHomeHandlers {
+export interface GenreHomeHandlers extends ColumnHandlers {
   /** What the home does by itself, later, waits until it is on the screen. */
   isShown?(): boolean;
   tabBarFocused?(): boolean;
   onRevealTabBar(): void;
   onBack(): void;
-  fourKActive?(): boolean;
-  /** "Only show 4K movies" */
-  fourKLabel?(): string;
-  /** Without it there is no such button; so with the next ones. */
-  onToggleFourK?(): void;
-  /** "Languages: …", or empty while all show. */
-  languagesActive?(): string;
-  onOpenLanguages?(): void;
-  onBrowseCategories(): void;
   onOpenTitle(title: TitleGroup): void;
   onResume(point: ResumePoint, title: TitleGroup): void;
-  watchlistTitles?(): readonly TitleGroup[];
   /** Ids of copies. */
   watchlistIds?(): ReadonlySet<string>;
-  /** True when the title is on the list now, undefined when nothing changed. */
-  onToggleWatchlist?(title: TitleGroup): boolean | undefined;
   /** A question or menu stands over the home: pointer and wheel do nothing there. */
   isInputBlocked?(): boolean;
   /** "3840x2160 (4K)" of the best copy, or empty. */

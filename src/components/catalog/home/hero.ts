@@ -7,7 +7,7 @@ import { backdropUrl } from '../../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { popularLogoPath } from '../../../services/tmdb/popular-logos';
 import { logoImageUrl } from '../../../services/tmdb/title-details';
-import { clampTextToHeight } from '../../toolkit/clamp-text';
+import { clampTextToHeight, heightOfLines } from '../../toolkit/clamp-text';
 import { PLAY_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
@@ -115,7 +115,7 @@ export class Hero {
     const { overview } = this;
     if (!this.isUnfolded || !overview) return false;
     const end = overview.scrollHeight - overview.clientHeight;
-    const top = Math.max(0, Math.min(end, overview.scrollTop + direction * 2 * lineHeight(overview)));
+    const top = Math.max(0, Math.min(end, overview.scrollTop + direction * heightOfLines(overview, 2)));
     if (Math.abs(top - overview.scrollTop) < 1) return false;
     overview.scrollTop = top;
     this.noteScrolling();
@@ -152,7 +152,7 @@ export class Hero {
     const text = this.texts.overviewOf(title);
     if (!text || overview.clientHeight === 0) return;
     overview.classList.add('is-measured');
-    this.folded.set(title.key, clampTextToHeight(overview, text, FOLDED_LINES * lineHeight(overview)));
+    this.folded.set(title.key, clampTextToHeight(overview, text, heightOfLines(overview, FOLDED_LINES)));
     overview.classList.remove('is-measured');
     overview.parentElement?.classList.toggle('is-cut', this.isCut);
   }
@@ -194,8 +194,4 @@ export class Hero {
     morph(this.body, this.markup(this.view));
     this.markFocus(this.focus);
   }
-}
-
-function lineHeight(element: Element): number {
-  return Number.parseFloat(getComputedStyle(element).lineHeight);
 }

@@ -17,6 +17,7 @@ import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
+import { afterNextFrame } from '../../toolkit/frame-drawing';
 import type { TitleKind } from '../catalog-host';
 import { elapsed, HomeLog } from './home-log';
 import { HomeRows, type Library } from './home-rows';
@@ -252,9 +253,4 @@ export class HomeBuild implements LookedUpHome {
       visibility: this.madeFor.visibility,
     });
   }
-}
-
-/** Once the next frame is on the screen: what the viewer waits for comes first. */
-export function afterNextFrame(work: () => void): void {
-  requestAnimationFrame(() => setTimeout(work));
 }

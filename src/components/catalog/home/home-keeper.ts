@@ -8,10 +8,11 @@ import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/ti
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import { ChecklistPicker } from '../../toolkit/checklist-picker';
+import { afterNextFrame } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { CatalogHost, HomePart } from '../catalog-host';
 import { GenreHome } from './genre-home';
-import { afterNextFrame, HomeBuild } from './home-build';
+import { HomeBuild } from './home-build';
 import { languageChecklist, languageChoiceLabel } from './home-filters';
 import { contextWithoutHome } from './viewer-taste';
 

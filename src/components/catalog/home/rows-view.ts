@@ -3,15 +3,12 @@
  * among all of these.
  */
 
-import { type CatalogRow, type GenreCatalog, ROWS } from '../../../services/catalog/rows/catalog-row';
+import type { CatalogRow, GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
-import { backdropUrl } from '../../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
-import { loadPopularLogos } from '../../../services/tmdb/popular-logos';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { CardRow } from './card-row';
-import { Hero, type HeroPart } from './hero';
-import { HeroChoice } from './hero-choice';
+import { HeroFollower } from './hero-follower';
 import {
   clamp,
   columnBelow,
@@ -47,8 +44,6 @@ export interface RowsViewHandlers {
   onViewAll(row: CatalogRow): void;
 }
 
-const SETTLE_MS = 200;
-
 export class RowsView {
   readonly element = document.createElement('div');
   readonly side = new SideColumn();
@@ -57,15 +52,12 @@ export class RowsView {
   private place: Place = HERO;
   private drawnPlace: Place = HERO;
   private isInColumn = false;
-  private heroPart: HeroPart = 'play';
-  private readonly choice = new HeroChoice();
-  private settling: ReturnType<typeof setTimeout> | undefined;
   private height = 0;
   private readonly living = new AbortController();
   private readonly stage = document.createElement('div');
   private readonly notice = document.createElement('p');
   private readonly strip: RowStrip;
-  private readonly hero: Hero;
+  private readonly follower: HeroFollower;
   private readonly peek: PeekCard;
   private readonly hold = new KeyHold((isHeld) => {
     this.element.classList.toggle('gh-holding', isHeld);
@@ -75,12 +67,12 @@ export class RowsView {
 
   constructor(private readonly handlers: RowsViewHandlers) {
     this.strip = new RowStrip(handlers.isSaved);
-    this.hero = new Hero(this.living.signal, {
+    this.follower = new HeroFollower(this.living.signal, {
       onPicture: handlers.onPicture,
+      onPlay: handlers.onPlay,
+      resolutionFor: handlers.resolutionFor,
       isShown: () => handlers.isShown() && !isHeroAway(this.place),
-      onTexts: (title) => {
-        if (title.key === this.heroTitle?.key) this.redrawHero();
-      },
+      hasFocus: () => handlers.hasFocus() && !this.isInColumn && this.place === HERO,
     });
     this.peek = new PeekCard(this.element, () => {
       const { row, catalog } = this;
@@ -92,24 +84,24 @@ export class RowsView {
     this.element.className = 'gh-rows-view';
     this.stage.className = 'gh-stage';
     this.notice.className = 'gh-notice';
-    this.stage.append(this.hero.element, this.notice, this.strip.element);
-    this.element.append(this.hero.picture.element, this.stage, this.side.element);
+    const { hero } = this.follower;
+    this.stage.append(hero.element, this.notice, this.strip.element);
+    this.element.append(hero.picture.element, this.stage, this.side.element);
   }
 
   /** Nothing that was asked for changes it any more. */
   close(): void {
     this.living.abort();
-    clearTimeout(this.settling);
     this.peek.close();
   }
 
   get chipsPlace(): Element {
-    return this.hero.element;
+    return this.follower.hero.element;
   }
 
   /** For the tab bar; empty while the picture is out of sight. */
   get picture(): string {
-    return isHeroAway(this.place) ? '' : this.hero.picture.address;
+    return isHeroAway(this.place) ? '' : this.follower.hero.picture.address;
   }
 
   /** To be drawn afterwards. The focus stays on its title, and rows keep their places. */
@@ -120,14 +112,10 @@ export class RowsView {
     this.catalog = catalog;
     this.notice.textContent = notice;
     this.notice.style.top = `${rowsEnd(catalog.rows.length)}px`;
-    this.hero.texts.kind = catalog.kind;
     strip.setRows(catalog.rows);
-    this.choice.renew(catalog);
+    this.follower.setCatalog(catalog, strip.rows);
     this.place = clamp(this.place, HERO, catalog.rows.length - 1);
     if (focused) this.restoreFocus(focused.row.id, title?.key);
-    const popular = catalog.rows.find(({ id }) => id === ROWS.popularNow);
-    if (!popular) return;
-    void loadPopularLogos(catalog.kind, shownTitles(popular), this.living.signal, () => this.redrawHero());
   }
 
   /** @param key of a title; without one the row's last card had the focus */
@@ -149,35 +137,25 @@ export class RowsView {
   draw(): void {
     if (!this.catalog) return;
     this.height ||= this.element.clientHeight;
-    this.choice.follow(this.row);
-    this.drawSide();
+    this.follower.follow(this.row);
+    this.side.draw(this.handlers.columnActions(), this.hasColumnFocus);
     this.drawPlaces(true);
-    this.drawHero(true);
+    this.follower.draw(true);
     this.peek.schedule();
   }
 
   /** After every move: what has the focus, and what that brings into sight. */
   drawFocus(): void {
     if (!this.catalog) return;
-    const { place } = this;
-    const isSameRow = place !== HERO && place === this.drawnPlace;
-    this.choice.follow(this.row);
+    const { place, row, follower } = this;
+    const isSameRow = place === this.drawnPlace;
+    follower.follow(row);
     this.side.markFocus(this.hasColumnFocus);
     this.drawPlaces(false);
-    clearTimeout(this.settling);
-    this.settling = undefined;
-    if (isHeroAway(place)) {
-      this.hero.markFocus(null);
-    } else if (isSameRow) {
-      this.settling = setTimeout(() => this.settleHero(), SETTLE_MS);
-    } else {
-      this.drawHero(false);
-    }
+    if (isHeroAway(place)) follower.hide();
+    else if (row && isSameRow) follower.drawSoon(row);
+    else follower.draw(false);
     this.peek.schedule();
-  }
-
-  drawSide(): void {
-    this.side.draw(this.handlers.columnActions(), this.hasColumnFocus);
   }
 
   private drawPlaces(isWhole: boolean): void {
@@ -185,38 +163,12 @@ export class RowsView {
     const focused = handlers.hasFocus() && !isInColumn ? place : HERO;
     this.row?.reveal();
     this.strip.draw(place, focused, this.height, isWhole);
-    for (const moved of [this.stage, this.hero.picture.element]) {
+    for (const moved of [this.stage, this.follower.hero.picture.element]) {
       moved.style.transform = `translateY(${-stageOffset(place)}px)`;
     }
     const isAnother = isHeroAway(place) !== isHeroAway(this.drawnPlace);
     this.drawnPlace = place;
     if (isAnother) handlers.onPicture();
-  }
-
-  private drawHero(isSettled: boolean): void {
-    const title = this.heroTitle;
-    const resolution = title ? this.handlers.resolutionFor(title) : '';
-    const hasFocus = this.handlers.hasFocus() && !this.isInColumn && this.place === HERO;
-    if (!hasFocus || title?.key !== this.hero.title?.key) this.heroPart = 'play';
-    this.hero.draw(
-      { title, resume: title ? this.heroResume(title) : undefined, resolution },
-      hasFocus ? this.heroPart : null,
-      isSettled,
-    );
-  }
-
-  /** More is known of its title. While the focus moves, that can wait. */
-  private redrawHero(): void {
-    if (this.settling === undefined && !isHeroAway(this.place)) this.drawHero(true);
-  }
-
-  private settleHero(): void {
-    this.settling = undefined;
-    if (!this.handlers.isShown() || isHeroAway(this.place)) return;
-    const before = this.hero.shownName;
-    this.drawHero(true);
-    if (this.hero.shownName !== before) this.hero.fadeIn();
-    for (const title of this.row?.neighbours ?? []) this.hero.picture.prepare(backdropUrl(title));
   }
 
   private get hasColumnFocus(): boolean {
@@ -253,23 +205,10 @@ export class RowsView {
     const staysInside = this.isInColumn
       ? this.side.move(step) || step > 0
       : this.place === HERO
-        ? this.moveFromHero(step)
+        ? this.follower.move(step) || (step > 0 && this.moveToRow(0))
         : this.moveToRow(this.place + step);
     if (staysInside) this.drawFocus();
     else this.handlers.onRevealTabBar();
-  }
-
-  private moveFromHero(step: -1 | 1): boolean {
-    const { hero, heroPart, strip } = this;
-    if (heroPart === 'overview' && hero.scrollOverview(step)) return true;
-    if (step > 0) {
-      if (heroPart === 'play' && !strip.isEmpty) this.place = 0;
-      this.heroPart = 'play';
-      return true;
-    }
-    if (heroPart === 'overview' || !hero.canFocusOverview) return false;
-    this.heroPart = 'overview';
-    return true;
   }
 
   /** The focus stays at its place on the screen, whatever card stands there. */
@@ -292,18 +231,14 @@ export class RowsView {
   }
 
   activate(): void {
-    const { row, hero, handlers } = this;
+    const { row, handlers } = this;
     if (this.isInColumn) {
       this.side.run();
     } else if (row) {
       if (row.title) handlers.onChoose(row.title, row.resumeOf(row.title));
       else handlers.onViewAll(row.row);
-    } else if (this.heroPart === 'overview') {
-      hero.toggleOverview();
-      this.drawFocus();
     } else {
-      const title = this.heroTitle;
-      if (title) handlers.onPlay(title, this.heroResume(title));
+      this.follower.activate();
     }
   }
 
@@ -336,7 +271,7 @@ export class RowsView {
     this.isInColumn = this.side.focus(id);
     if (!this.isInColumn) {
       this.place = HERO;
-      this.heroPart = id === 'overview' ? 'overview' : 'play';
+      this.follower.focus(id === 'overview' ? 'overview' : 'play');
     }
     this.drawFocus();
   }
@@ -351,8 +286,7 @@ export class RowsView {
   /** Up to the large title, which is the first row's again. */
   toTop(): void {
     this.place = HERO;
-    this.heroPart = 'play';
-    this.choice.forget();
+    this.follower.reset();
     this.drawFocus();
   }
 
@@ -368,13 +302,5 @@ export class RowsView {
   /** The row that the focus is in, or to which it returns from the column. */
   private get row(): CardRow | undefined {
     return this.strip.rows[this.place];
-  }
-
-  private get heroTitle(): TitleGroup | null {
-    return this.catalog && this.choice.titleOf(this.catalog);
-  }
-
-  private heroResume(title: TitleGroup): ResumePoint | undefined {
-    return this.choice.resumeOf(title, this.strip.rows);
   }
 }
