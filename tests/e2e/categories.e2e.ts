@@ -79,3 +79,18 @@ test('categories that the provider keeps back can be asked for again', async () 
   await app.press('ok');
   await app.see('.catalog-tile');
 });
+
+test('a provider that kept its films back once has its rows at the next visit', async () => {
+  const provider = await sampleProvider();
+  provider.answer('*action=get_vod_*', { body: '{"user_info":{"auth":0}}' });
+  const { server: url, ...login } = provider.account;
+  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream: login }];
+  const app = await openApp({ stored: { playlists, first_run_setup_done: true } });
+  await openMovies(app);
+  await app.see('No movies are available for this account.');
+  provider.reset();
+  await app.page.locator('[data-section="series"]').click();
+  await app.see('#view-series .gh-row');
+  await app.page.locator('[data-section="movies"]').click();
+  await app.see('#view-movies .gh-row');
+});

@@ -21,9 +21,10 @@ export function savedTile(
   attributes: SafeMarkup,
   badge: SafeMarkup | null = null,
 ): SafeMarkup {
+  const title = cleanTitleName(name);
   return html`<div class="catalog-tile focus-ring-only" data-focusable ${attributes}>
-    <div class="title-card-art">${poster(address, name)}${badge}</div>
-    <div class="catalog-tile-name" dir="auto">${cleanTitleName(name)}</div>
+    <div class="title-card-art">${poster(address, title)}${badge}</div>
+    <div class="catalog-tile-name" dir="auto">${title}</div>
   </div>`;
 }
 

@@ -97,7 +97,7 @@ export class FilmPage extends LoadedPage<ShownFilm> implements TitlePage {
     const minutes = Math.floor(seconds / 60);
     const genres = (currentGroup?.genres ?? []).map((id) => localizedGenreName('movies', id)).filter(Boolean);
     return [
-      year,
+      year || String(currentGroup?.year || ''),
       minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
       genres.slice(0, 3).join(', ') || (info?.genre ?? ''),
       extras.originalTitleLine(),

@@ -46,10 +46,17 @@ export function regionLabel(label: string): string {
   return isRegion ? countryDisplayName(label) : label;
 }
 
+/** A name that was cut says so: "Night Desk: Erratum (202" would read like a slip. */
+function shownLabel(name: string): string {
+  const label = versionLabel(name);
+  const isCut = label.length === MAX_LABEL_LENGTH && !namePrefix(name) && name.trim() !== label;
+  return isCut ? `${label.replace(/[\s([]+\w*$/, '')}…` : regionLabel(label);
+}
+
 export function versionButton(version: VersionInfo, look: VersionLook): SafeMarkup {
   const { entry, facts, seasons, isUnavailable } = version;
   const { isActive, isRecommended } = look;
-  const label = regionLabel(versionLabel(entry.name));
+  const label = shownLabel(entry.name);
   const picture = pictureMarkup(version);
   const states = [
     isActive && 'is-active',

@@ -174,7 +174,7 @@ export class HomeBuild implements LookedUpHome {
 
   /** Null when there is nothing that may be shown now. */
   private showKept(signal: AbortSignal, isQuiet: boolean): boolean | null {
-    if (!this.rows || !this.isCurrent) return null;
+    if (!this.rows || !this.isCurrent || !this.library.categories.length) return null;
     void this.refresh(signal);
     if (this.rows.catalog.rows.length === 0) return false;
     this.handlers.onRows(isQuiet);
@@ -220,7 +220,12 @@ export class HomeBuild implements LookedUpHome {
 
   private async readLibrary(signal: AbortSignal): Promise<Library> {
     const { account, kind } = this;
-    const index = await getCatalogIndex(account, kind.catalogKind, { signal });
+    const askedAt = Date.now();
+    let index = await getCatalogIndex(account, kind.catalogKind, { signal });
+    // The last time the provider had nothing, or kept it back.
+    if (!index.categories.length && index.syncedAt < askedAt) {
+      index = await getCatalogIndex(account, kind.catalogKind, { signal, force: true });
+    }
     // In one go: the lock can't change between the key and what it stands for.
     return {
       index,
