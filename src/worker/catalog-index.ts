@@ -383,7 +383,7 @@ class NothingPlacedError extends Error {
 }
 
 /** Whether the listing broke off and may be whole the next time. Otherwise the provider has none. */
-export function isListingInterruption(error: unknown): boolean {
+function isListingInterruption(error: unknown): boolean {
   if (error instanceof NothingPlacedError) return false;
   if (!(error instanceof FetchTextError) || error instanceof ArrayCutOffError) return true;
   if (error.code !== 'http') return error.code === 'timeout';

@@ -1,8 +1,8 @@
 /** Keeps the viewer's place: resume points, the watch history and the progress in archive programmes. */
 
 import { CONFIG } from '../../config/config';
+import { splitTitleParts } from '../../services/catalog/episode-names';
 import { isPlaybackFinished } from '../../services/catalog/playback-finished';
-import { splitTitleParts } from '../../services/catalog/title-parts';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';

@@ -128,7 +128,7 @@ function idsWith(
 // What a list of categories becomes
 
 /** By the lock's state at this moment: ask again after it changed. */
-export function lockPredicate({ overrides }: CategoryPrefs): (category: CatalogCategory) => boolean {
+function lockPredicate({ overrides }: CategoryPrefs): (category: CatalogCategory) => boolean {
   if (parentalLock.active) return ({ id }) => overrides.get(id)?.locked === true;
   if (parentalLock.hidesAdult) return ({ name }) => isAdultName(name);
   return () => false;
@@ -138,7 +138,7 @@ export function lockedCategoryIds(categories: readonly CatalogCategory[], prefs:
   return categories.filter(lockPredicate(prefs)).map(({ id }) => id);
 }
 
-export function applySavedOrder<Category extends CatalogCategory>(
+function applySavedOrder<Category extends CatalogCategory>(
   categories: readonly Category[],
   order: readonly string[],
 ): Category[] {

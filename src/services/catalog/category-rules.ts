@@ -11,7 +11,7 @@ interface CategoryRule {
 const LIVE_SPORT_PREFIXES = ['SOCCER'];
 
 /** The first rule that matches a name decides. */
-export const CATEGORY_RULES: Readonly<Record<CatalogKind, readonly CategoryRule[]>> = {
+const CATEGORY_RULES: Readonly<Record<CatalogKind, readonly CategoryRule[]>> = {
   movies: rulesFor('movies'),
   series: rulesFor('series'),
 };

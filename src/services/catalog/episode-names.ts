@@ -1,4 +1,4 @@
-/** What the name of an episode says: its code, and its title when it has one. */
+/** What the name of an episode says: its series, its code, and its title when it has one. */
 
 import type { ResumePoint } from '../storage/user-data-records';
 
@@ -12,9 +12,14 @@ export interface EpisodeBadge {
 const CODE = /^S(\d+)E(\d+)$/;
 const UP_TO_CODE = /.*S\d{1,3}E\d{1,4}[\s\-–—:]*/is;
 
-/** Read from the name under which an episode is remembered: "Show · S02E05 · Its title". */
+/** "Show · S02E05 · Its title": the first part of an episode's name is the series. */
+export function splitTitleParts(name: string): string[] {
+  return name.split(/ [·—] /);
+}
+
+/** Read from the name under which an episode is remembered. */
 export function episodeBadge({ kind, name }: Pick<ResumePoint, 'kind' | 'name'>): EpisodeBadge | null {
-  const parts = name.split(/ [·—] /);
+  const parts = splitTitleParts(name);
   const code = kind === 'episode' && CODE.exec(parts[1] ?? parts[0]!);
   if (!code) return null;
   const [, season = '', episode = ''] = code;

@@ -116,7 +116,7 @@ export async function groupAndEnrichTitles(
 }
 
 /** The last day, as YYYYMMDD, on which a title counts as out: many are there some weeks before their date. */
-export function unreleasedCutoff(now: Date): number {
+function unreleasedCutoff(now: Date): number {
   const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + CONFIG.TMDB.UNRELEASED_AFTER_DAYS);
   return day.getFullYear() * 10_000 + (day.getMonth() + 1) * 100 + day.getDate();
 }

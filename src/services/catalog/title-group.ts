@@ -61,7 +61,7 @@ export function setTmdbCorrectionsStore(next: TmdbCorrectionsStore): void {
 }
 
 /** The right number in the film database for a copy whose provider names a wrong one, or empty. */
-export function correctedTmdbId(
+function correctedTmdbId(
   { tmdbId, name }: Pick<CatalogIndexEntry, 'tmdbId' | 'name'>,
   corrections: TmdbCorrections,
 ): string {

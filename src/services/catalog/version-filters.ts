@@ -5,8 +5,7 @@ import type { VersionFactsRecord } from '../storage/user-data-records';
 import { YIELD_BATCH } from '../timing/input-yield';
 import { runGeneratorSync } from '../timing/page-turns';
 import { resolutionTier } from '../tracks/stream-labels';
-import type { CatalogIndexEntry } from './catalog-entry';
-import type { CatalogCategory } from './catalog-index';
+import type { CatalogCategory, CatalogIndexEntry } from './catalog-entry';
 import type { CatalogRow } from './rows/catalog-row';
 import type { TitleGroup } from './title-group';
 import { prefixLanguage } from './title-names';
@@ -82,11 +81,7 @@ export function fourKTitleVersions(
 }
 
 /** By its measured sound, else by the code in its name. */
-export function versionHasAudioLanguage(
-  copy: CatalogIndexEntry,
-  language: string,
-  factsOf: FactsOfCopy,
-): boolean {
+function versionHasAudioLanguage(copy: CatalogIndexEntry, language: string, factsOf: FactsOfCopy): boolean {
   const measured = factsOf(copy)?.audioLanguages ?? [];
   return measured.length > 0 ? includesLanguage(measured, language) : prefixLanguage(copy.name) === language;
 }

@@ -3,7 +3,7 @@
 import { CONFIG } from '../../config/config';
 import { currentLocale } from '../../i18n/translate';
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { entriesOf } from '../json-values';
 import { createLogger } from '../log/logger';
 import { askInBatches } from './batches';

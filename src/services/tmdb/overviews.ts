@@ -4,7 +4,7 @@
  */
 
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { asRecord, entriesOf, isText } from '../json-values';
 import { createLogger } from '../log/logger';
 import { StorageService } from '../storage/storage-service';

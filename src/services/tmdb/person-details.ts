@@ -1,7 +1,8 @@
 /** Actors and directors: who they are, and what of theirs the viewer's library has. */
 
 import { CONFIG } from '../../config/config';
-import { type CatalogKind, getCatalogIndex } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
+import { getCatalogIndex } from '../catalog/catalog-index';
 import { groupAndEnrichTitles } from '../catalog/title-enrichment';
 import type { TitleGroup } from '../catalog/title-group';
 import { titleYear } from '../catalog/title-pictures';

@@ -2,7 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import type { TitleGroup } from '../catalog/title-group';
 import { entriesOf } from '../json-values';
 import { runConcurrently } from './batches';

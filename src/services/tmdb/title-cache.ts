@@ -3,7 +3,7 @@
  */
 
 import { readCatalogCache } from '../cache/category-caches';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { isPartsHead, readParts, rewriteParts, writeParts } from '../catalog/catalog-parts';
 import { asRecord, isRecord } from '../json-values';
 import { createLogger } from '../log/logger';

@@ -1,7 +1,7 @@
 /** What a title's page shows beyond the facts of its record: people, trailer, logo, texts in the viewer's language. */
 
 import { CONFIG } from '../../config/config';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { asRecord, asText, isFiniteNumber } from '../json-values';
 import { tmdbLanguage } from './local-titles';
 import { rows } from './title-record';

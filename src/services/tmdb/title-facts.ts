@@ -4,7 +4,7 @@
  */
 
 import { CONFIG } from '../../config/config';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { setTmdbCorrectionsStore, type TmdbCorrections } from '../catalog/title-group';
 import { asRecord, entriesOf, isText } from '../json-values';
 import { createLogger } from '../log/logger';
@@ -81,7 +81,7 @@ export function tmdbResolver(kind: CatalogKind, { cacheOnly = false } = {}): Tit
 }
 
 /** The stored answer when the same was asked before. */
-export async function searchTmdbTitles(
+async function searchTmdbTitles(
   kind: CatalogKind,
   title: string,
   year: number,

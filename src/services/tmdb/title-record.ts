@@ -1,6 +1,6 @@
 /** What the film database says of one title, as it is read, checked and kept. */
 
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { asRecord, asText, isFiniteNumber, isRecord, isText } from '../json-values';
 
 export interface TmdbTitleRecord {
@@ -32,7 +32,7 @@ export interface TmdbTitleRecord {
 /** Null says that the database has no such title; a bare text is the title alone, which earlier versions kept. */
 export type TitleCacheEntry = TmdbTitleRecord | null | string;
 
-export const DISCOVERY_VERSIONS: Readonly<Record<CatalogKind, number>> = { movies: 4, series: 3 };
+const DISCOVERY_VERSIONS: Readonly<Record<CatalogKind, number>> = { movies: 4, series: 3 };
 
 const EMPTY: TmdbTitleRecord = {
   ...{ title: '', genres: [], backdrop: '', poster: '', overview: '', popularity: 0, voteAverage: 0 },

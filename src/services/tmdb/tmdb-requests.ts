@@ -1,7 +1,7 @@
 /** Asks the metadata server and the film database itself. Every answer is bounded in size and time. */
 
 import { CONFIG } from '../../config/config';
-import type { CatalogKind } from '../catalog/catalog-index';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { asRecord, entriesOf } from '../json-values';
 import { FetchTextError, fetchText } from '../net/fetch-text';
 import { StorageService } from '../storage/storage-service';

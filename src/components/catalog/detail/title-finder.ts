@@ -1,7 +1,7 @@
 /** Finds what is known of a title beyond its record: one thing after the other, each as soon as it is there. */
 
 import { collectionsContaining, type TitleCollection } from '../../../services/catalog/rows/collections';
-import { fetchTitleRecommendations, similarTitles } from '../../../services/catalog/rows/recommendations';
+import { similarTitles } from '../../../services/catalog/rows/recommendations';
 import { enrichTitles } from '../../../services/catalog/title-enrichment';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
@@ -13,6 +13,7 @@ import {
   type TitleDetails,
 } from '../../../services/tmdb/title-details';
 import { tmdbResolver } from '../../../services/tmdb/title-facts';
+import { fetchTitleRecommendations } from '../../../services/tmdb/title-recommendations';
 import { afterNextFrame } from '../../toolkit/frame-drawing';
 import type { CatalogHost } from '../catalog-host';
 

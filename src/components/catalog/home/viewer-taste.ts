@@ -3,9 +3,8 @@
 import { CONFIG } from '../../../config/config';
 import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import type { CatalogKind } from '../../../services/catalog/catalog-index';
+import { otherKindTasteSources } from '../../../services/catalog/rows/other-kind-taste';
 import {
-  fetchTitleRecommendations,
-  otherKindTasteSources,
   type RecommendationContext,
   type TasteSource,
   tasteSources,
@@ -16,6 +15,7 @@ import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { WatchHistoryEntry } from '../../../services/storage/user-data-records';
 import { runConcurrently } from '../../../services/tmdb/batches';
+import { fetchTitleRecommendations } from '../../../services/tmdb/title-recommendations';
 
 const { TMDB } = CONFIG;
 const KEY_WITH_NUMBER = 'tmdb:';

@@ -1,7 +1,7 @@
 /** The list of a series' episodes beside the picture. */
 
 import { translate } from '../../../i18n/translate';
-import { splitTitleParts } from '../../../services/catalog/title-parts';
+import { splitTitleParts } from '../../../services/catalog/episode-names';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { query } from '../../toolkit/elements';

@@ -2,7 +2,7 @@
 
 import type { ResolutionFilter } from '../../storage/settings/catalog-settings';
 import type { ResumePoint } from '../../storage/user-data-records';
-import type { CatalogKind } from '../catalog-index';
+import type { CatalogKind } from '../catalog-entry';
 import type { TitleGroup } from '../title-group';
 
 export interface CatalogRow {

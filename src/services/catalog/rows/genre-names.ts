@@ -1,7 +1,7 @@
 /** The genres of the film database, by its numbers: what they are called, and in which order their rows stand. */
 
 import { currentLocale } from '../../../i18n/translate';
-import type { CatalogKind } from '../catalog-index';
+import type { CatalogKind } from '../catalog-entry';
 
 /** In the order of their rows. */
 const GENRES: ReadonlyMap<number, string> = new Map([

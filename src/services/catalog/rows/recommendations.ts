@@ -1,22 +1,10 @@
 /** How much a title is to the viewer's taste, judged by what was watched, liked and disliked. */
 
 import { CONFIG } from '../../../config/config';
-import { readCatalogCache, writeCatalogCache } from '../../cache/category-caches';
-import { isFiniteNumber, textsOf } from '../../json-values';
-import { createLogger } from '../../log/logger';
-import type { PlaylistSource } from '../../sources/playlist-source';
 import type { TitleOpinions } from '../../storage/settings/catalog-settings';
-import { StorageService } from '../../storage/storage-service';
 import type { WatchHistoryEntry } from '../../storage/user-data-records';
 import { YIELD_BATCH } from '../../timing/input-yield';
-import { isTmdbId } from '../../tmdb/title-details';
-import { tmdbResolver } from '../../tmdb/title-facts';
-import { rows } from '../../tmdb/title-record';
-import { requestTmdb, typeOf } from '../../tmdb/tmdb-requests';
-import { type CatalogKind, getCatalogIndex } from '../catalog-index';
-import { groupAndEnrichTitles } from '../title-enrichment';
 import { type TitleGroup, titlesByVersionId } from '../title-group';
-import { visibleIndexEntries } from '../visible-index';
 import { weightedRating } from './special-rows';
 
 /** A title that the viewer watched, and how. */
@@ -37,7 +25,6 @@ export interface RecommendationContext {
 }
 
 const { TMDB } = CONFIG;
-const log = createLogger('TitleRecs');
 
 const DOCUMENTARY = 99;
 const GENRES_WEIGHT = 3;
@@ -205,93 +192,4 @@ function countShared<Value>(
 /** Which part of all their values two lists share. */
 function jaccard(shared: number, countA: number, countB: number): number {
   return shared && shared / (countA + countB - shared);
-}
-
-// What the film database recommends
-
-const RECOMMENDATIONS = 20;
-const RECOMMENDATIONS_LIFETIME_MS = 7 * 24 * 3_600_000;
-
-const knownRecommendations = new Map<string, readonly string[]>();
-
-/** The numbers of titles that the film database recommends to who likes this one. Never fails. */
-export async function fetchTitleRecommendations(
-  kind: CatalogKind,
-  tmdbId: string,
-  signal: AbortSignal = new AbortController().signal,
-): Promise<readonly string[]> {
-  if (!isTmdbId(tmdbId)) return [];
-  const key = `tmdb_recs|${kind}:${tmdbId}`;
-  const known = knownRecommendations.get(key);
-  if (known) return known;
-  const stored = await readCatalogCache(key).catch(() => null);
-  let ids = textsOf(stored?.data);
-  if (!stored || Date.now() - stored.timestamp >= RECOMMENDATIONS_LIFETIME_MS) {
-    try {
-      const path = `${typeOf(kind)}/${tmdbId}?append_to_response=recommendations`;
-      const { recommendations } = await requestTmdb(path, signal);
-      if (!recommendations) return []; // nobody could be asked
-      ids = recommendedIds(recommendations);
-    } catch (error) {
-      if (!signal.aborted) log.warn('recommendations failed', `kind=${kind}`, `id=${tmdbId}`, error);
-      return [];
-    }
-    void writeCatalogCache(key, ids, RECOMMENDATIONS_LIFETIME_MS).catch(() => {});
-  }
-  knownRecommendations.set(key, ids);
-  return ids;
-}
-
-function recommendedIds(recommendations: unknown): string[] {
-  const ids = rows((recommendations as { results?: unknown }).results)
-    .map(({ id }) => id)
-    .filter((id) => isFiniteNumber(id) && id > 0);
-  return [...new Set(ids.map(String))].slice(0, RECOMMENDATIONS);
-}
-
-// The other kind
-
-const OTHER_KIND_TITLES = 8;
-const SHARED_GENRES = [16, 35, 80, 99, 18, 10751, 9648, 37].map((id): [number, number[]] => [id, [id]]);
-/** Which genres stand for one of the other kind. */
-const GENRES_FROM_OTHER_KIND: Readonly<Record<CatalogKind, ReadonlyMap<number, readonly number[]>>> = {
-  movies: new Map([
-    ...SHARED_GENRES,
-    [10759, [28, 12]],
-    [10762, [10751, 16]],
-    [10765, [878, 14]],
-    [10768, [10752]],
-  ]),
-  series: new Map([
-    ...SHARED_GENRES,
-    [28, [10759]],
-    [12, [10759]],
-    [14, [10765]],
-    [878, [10765]],
-    [10752, [10768]],
-    [53, [9648]],
-    [27, [9648]],
-  ]),
-};
-
-/** What was watched last of the other kind, as sources for titles of `kind`. */
-export async function otherKindTasteSources(
-  account: PlaylistSource,
-  kind: CatalogKind,
-  signal?: AbortSignal,
-): Promise<TasteSource[]> {
-  const otherKind = kind === 'movies' ? 'series' : 'movies';
-  const history = StorageService.getWatchHistory(account.id, otherKind).slice(0, OTHER_KIND_TITLES);
-  if (history.length === 0) return [];
-  const index = await getCatalogIndex(account, otherKind, { signal });
-  const watched = new Set(history.map(({ itemId }) => itemId));
-  const { groups } = await groupAndEnrichTitles(
-    visibleIndexEntries(index, account.id).filter(({ id }) => watched.has(id)),
-    tmdbResolver(otherKind, { cacheOnly: true }),
-  );
-  const opinions = StorageService.getTitleOpinions(account.id, otherKind);
-  return tasteSources(history, groups, opinions).map(({ entry, group }) => {
-    const genres = group.genres.flatMap((genre) => GENRES_FROM_OTHER_KIND[kind].get(genre) ?? []);
-    return { entry, group: { ...group, genres: [...new Set(genres)], tmdbId: '' } };
-  });
 }

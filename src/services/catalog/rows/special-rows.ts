@@ -137,7 +137,7 @@ export function weightedRating({ voteAverage, voteCount }: TitleGroup): number {
   return (voteAverage * voteCount + USUAL_RATING * USUAL_VOTES) / (voteCount + USUAL_VOTES);
 }
 
-export function isAnime({ keywords, originalLanguage, genres }: TitleGroup): boolean {
+function isAnime({ keywords, originalLanguage, genres }: TitleGroup): boolean {
   return keywords.includes('anime') || (originalLanguage === 'ja' && genres.includes(ANIMATION));
 }
 

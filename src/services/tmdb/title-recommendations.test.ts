@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
-import { provider, setAnswer } from '../../../../tests/provider/in-pages';
-import { CONFIG } from '../../../config/config';
-import { clearAllCaches } from '../../cache/cache-storage';
-import { fetchTitleRecommendations } from './recommendations';
+import { provider, setAnswer } from '../../../tests/provider/in-pages';
+import { CONFIG } from '../../config/config';
+import { clearAllCaches } from '../cache/cache-storage';
+import { fetchTitleRecommendations } from './title-recommendations';
 
 afterEach(() => setAnswer('/tmdb/*', null));
 
