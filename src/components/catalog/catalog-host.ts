@@ -102,11 +102,15 @@ export interface TitlePage {
   /** True when the page itself follows the scrolling of that element. */
   handleExtraScroll?(element: Element): boolean;
   versionExtent?(copyId: string): VersionExtent | null;
-  /** What the page knows of a copy that goes on from one of the viewer's lists. */
-  resumeExtras(point: ResumePoint): Promise<Partial<VodPlayback>>;
-  /** Tiles of the categories' first two entries. */
-  continueTiles(): SafeMarkup[];
-  watchlistTiles(): SafeMarkup[];
+}
+
+/** What films and series make of the viewer's own lists. */
+export interface TitleLists {
+  /** What the page of a copy would know, for one that goes on from here. */
+  resumeExtras(host: CatalogHost, point: ResumePoint): Promise<Partial<VodPlayback>>;
+  /** Among the categories. */
+  continueTiles(host: CatalogHost): SafeMarkup[];
+  watchlistTiles(host: CatalogHost): SafeMarkup[];
 }
 
 /** Where the home comes from, what it shows, and how it stays current. */
@@ -237,6 +241,7 @@ export interface CatalogHost {
   readonly nav: SpatialNavigator;
   readonly handlers: CatalogViewHandlers;
   readonly kind: TitleKind;
+  readonly lists: TitleLists;
   readonly account: PlaylistSource | null;
   mode: CatalogMode;
   /** Ends when another account opens or the section is left; null while nothing may be asked. */

@@ -23,6 +23,7 @@ import {
   type Overlay,
   type SavedPart,
   type TitleKind,
+  type TitleLists,
   type TitlePage,
   type VersionsPart,
 } from './catalog-host';
@@ -59,6 +60,7 @@ export class CatalogView implements AppView, CatalogHost {
   constructor(
     readonly container: HTMLElement,
     readonly kind: TitleKind,
+    readonly lists: TitleLists,
     createPage: (host: CatalogHost) => TitlePage,
     readonly handlers: CatalogViewHandlers,
   ) {

@@ -17,7 +17,7 @@ import {
   STAR_ICON,
 } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
-import type { ColourKey, KeyAction } from '../toolkit/key-action';
+import { COLOUR_KEY_NAMES, type ColourKey, type KeyAction } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import type { ListEditor } from './list-editor';
 import type { LivePreview } from './live-preview';
@@ -34,13 +34,6 @@ interface LiveAction {
   /** The colour key that runs it. */
   key?: ColourKey;
 }
-
-const COLOUR_KEY_HINTS = {
-  red: 'live.redButton',
-  green: 'live.greenButton',
-  yellow: 'live.yellowButton',
-  blue: 'live.blueButton',
-} as const;
 
 export interface LiveActionsHandlers {
   /** Favourite mode was switched. */
@@ -143,7 +136,7 @@ export class LiveActions {
       data-key="action:${id}" data-focusable data-live-action="${id}" aria-label="${label}" tabindex="-1">
       <span class="live-action-icon">${raw(icon)}</span>
       <span class="live-action-label">${label}</span>
-      ${hinted ? html`<span class="live-action-hint">${translate(COLOUR_KEY_HINTS[hinted])}</span>` : null}
+      ${hinted ? html`<span class="live-action-hint">${translate(COLOUR_KEY_NAMES[hinted])}</span>` : null}
     </button>`;
   }
 

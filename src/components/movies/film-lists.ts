@@ -4,12 +4,14 @@ import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedVodInfo } from '../../services/catalog/xtream-lists';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
-import type { CatalogHost } from '../catalog/catalog-host';
+import type { CatalogHost, TitleLists } from '../catalog/catalog-host';
 import { maySavedShow, savedTile, tile } from '../catalog/tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { filmSearchMeta } from './film-playback';
 
-export async function resumedFilm(
+export const FILM_LISTS: TitleLists = { resumeExtras: resumedFilm, continueTiles, watchlistTiles };
+
+async function resumedFilm(
   { account, home }: CatalogHost,
   { accountId, itemId }: ResumePoint,
 ): Promise<Partial<VodPlayback>> {
@@ -21,7 +23,7 @@ export async function resumedFilm(
   return { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, group?.tmdbId || ownId) };
 }
 
-export function continueTiles(host: CatalogHost): SafeMarkup[] {
+function continueTiles(host: CatalogHost): SafeMarkup[] {
   const points = host.account ? StorageService.getResumeList(host.account.id) : [];
   return points
     .filter(({ kind, itemId, name }) => kind === 'vod' && maySavedShow(host, itemId, name))
@@ -32,7 +34,7 @@ export function continueTiles(host: CatalogHost): SafeMarkup[] {
     );
 }
 
-export function watchlistTiles(host: CatalogHost): SafeMarkup[] {
+function watchlistTiles(host: CatalogHost): SafeMarkup[] {
   const listed = host.account ? StorageService.getWatchlist(host.account.id, 'vod') : [];
   return listed
     .filter(({ itemId, name }) => maySavedShow(host, itemId, name))

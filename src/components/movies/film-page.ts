@@ -3,7 +3,6 @@
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
-import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedVodInfo } from '../../services/catalog/xtream-lists';
 import { readMovieHash } from '../../services/media/movie-hash';
 import type { PreviewCandidate } from '../../services/media/preview-choice';
@@ -19,8 +18,6 @@ import { LoadedPage, type OpenedCopy, type ShownTitle } from '../catalog/detail/
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
 import { versionLabel } from '../catalog/detail/version-buttons';
-import type { SafeMarkup } from '../toolkit/html';
-import { continueTiles, resumedFilm, watchlistTiles } from './film-lists';
 import { filmPlayback, filmResumePoint, filmSearchMeta, listPlayedCopy } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
 
@@ -189,18 +186,6 @@ export class FilmPage extends LoadedPage<ShownFilm> implements TitlePage {
   }
 
   // The viewer's lists
-
-  resumeExtras(point: ResumePoint): Promise<Partial<VodPlayback>> {
-    return resumedFilm(this.host, point);
-  }
-
-  continueTiles(): SafeMarkup[] {
-    return continueTiles(this.host);
-  }
-
-  watchlistTiles(): SafeMarkup[] {
-    return watchlistTiles(this.host);
-  }
 
   private openListed(id: string): void {
     const { account, home } = this.host;

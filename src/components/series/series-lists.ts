@@ -7,15 +7,17 @@ import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import type { XtreamSeries } from '../../services/xtream/xtream-records';
-import type { CatalogHost } from '../catalog/catalog-host';
+import type { CatalogHost, TitleLists } from '../catalog/catalog-host';
 import { maySavedShow, savedTile, tile } from '../catalog/tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { SERIES, seriesOf } from './all-series';
 import { playbackInSeries } from './episode-playback';
 import { allEpisodes } from './episodes';
 
+export const SERIES_LISTS: TitleLists = { resumeExtras: resumedInSeries, continueTiles, watchlistTiles };
+
 /** The episodes around the one that goes on; nothing when the series isn't known any more. */
-export async function resumedInSeries(
+async function resumedInSeries(
   { account, home }: CatalogHost,
   { accountId, itemId, watchlistOwner }: ResumePoint,
 ): Promise<Partial<VodPlayback>> {
@@ -39,7 +41,7 @@ export async function resumedInSeries(
   return { seriesEpisodes, episodeQueue, subtitles, searchMeta };
 }
 
-export function continueTiles(host: CatalogHost): SafeMarkup[] {
+function continueTiles(host: CatalogHost): SafeMarkup[] {
   const points = host.account ? StorageService.getResumeList(host.account.id) : [];
   return points
     .filter(({ kind, watchlistOwner, itemId, name }) => {
@@ -51,7 +53,7 @@ export function continueTiles(host: CatalogHost): SafeMarkup[] {
     });
 }
 
-export function watchlistTiles(host: CatalogHost): SafeMarkup[] {
+function watchlistTiles(host: CatalogHost): SafeMarkup[] {
   const listed = host.account ? StorageService.getWatchlist(host.account.id, 'series') : [];
   return listed
     .filter(({ itemId, name }) => maySavedShow(host, itemId, name))

@@ -5,14 +5,12 @@ import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../services/catalog/title-group';
-import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { createLogger } from '../../services/log/logger';
 import { readMovieHash } from '../../services/media/movie-hash';
 import { readVersionFacts, type VersionProbeItem, versionFactsKey } from '../../services/media/version-facts';
 import { readStreamResolution, resolutionLabel } from '../../services/stations/stream-resolutions';
 import { StorageService } from '../../services/storage/storage-service';
-import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { SearchedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
@@ -30,7 +28,6 @@ import { episodeUrl, playbackInSeries } from './episode-playback';
 import { allEpisodes, episodeCode } from './episodes';
 import { OpenSeries } from './open-series';
 import { SeriesCopies } from './series-copies';
-import { continueTiles, resumedInSeries, watchlistTiles } from './series-lists';
 
 /** More copies than that are never looked into. */
 const MAX_OTHER_COPIES = 60;
@@ -349,20 +346,6 @@ export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
 
   private tmdbId({ info }: OpenSeries): string {
     return this.host.extras.titleTmdbId(info?.about.tmdbId ?? '');
-  }
-
-  // The viewer's lists
-
-  resumeExtras(point: ResumePoint): Promise<Partial<VodPlayback>> {
-    return resumedInSeries(this.host, point);
-  }
-
-  continueTiles(): SafeMarkup[] {
-    return continueTiles(this.host);
-  }
-
-  watchlistTiles(): SafeMarkup[] {
-    return watchlistTiles(this.host);
   }
 }
 

@@ -3,10 +3,11 @@
 import type { CatalogViewHandlers } from '../catalog/catalog-host';
 import { CatalogView } from '../catalog/catalog-view';
 import { SERIES } from './all-series';
+import { SERIES_LISTS } from './series-lists';
 import { SeriesPage } from './series-page';
 
 export class SeriesView extends CatalogView {
   constructor(container: HTMLElement, handlers: CatalogViewHandlers) {
-    super(container, SERIES, (host) => new SeriesPage(host), handlers);
+    super(container, SERIES, SERIES_LISTS, (host) => new SeriesPage(host), handlers);
   }
 }

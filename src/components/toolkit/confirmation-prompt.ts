@@ -22,14 +22,18 @@ type Answer = 'confirm' | 'other' | 'cancel';
 export class ConfirmationPrompt {
   private options: ConfirmationOptions | null = null;
   private focused: Answer = 'cancel';
-  private element: HTMLElement | null = null;
   private readonly overlay: OverlayElement;
 
   constructor(extraClass = '') {
-    this.overlay = new OverlayElement(`confirmation-prompt ${extraClass}`.trim(), (target) => {
+    const onAnswer = (act: (answer: Answer) => void) => (target: Element) => {
       const answer = answerAt(target);
-      if (answer) this.answer(answer);
-    });
+      if (answer) act(answer);
+    };
+    this.overlay = new OverlayElement(
+      `confirmation-prompt ${extraClass}`.trim(),
+      onAnswer((answer) => this.answer(answer)),
+      onAnswer((answer) => this.focus(answer)),
+    );
   }
 
   get visible(): boolean {
@@ -39,15 +43,7 @@ export class ConfirmationPrompt {
   show(options: ConfirmationOptions): void {
     this.options = options;
     this.focused = options.startsOn ?? 'cancel';
-    const element = this.overlay.show();
-    if (this.element !== element) {
-      this.element = element;
-      // A movement, not a pointer that happens to rest where the button appears.
-      element.addEventListener('pointermove', ({ target }) => {
-        const answer = target instanceof Element ? answerAt(target) : null;
-        if (answer) this.focus(answer);
-      });
-    }
+    this.overlay.show();
     this.render();
   }
 

@@ -27,6 +27,14 @@ export type KeyAction =
 
 export type ColourKey = 'red' | 'green' | 'yellow' | 'blue';
 
+/** "Red button", for hosts whose remote has them. */
+export const COLOUR_KEY_NAMES = {
+  red: 'live.redButton',
+  green: 'live.greenButton',
+  yellow: 'live.yellowButton',
+  blue: 'live.blueButton',
+} as const;
+
 /** Comes with "number_input" (the digits so far) and "number" (the entry as it was committed). */
 export interface KeyDetail {
   number: number;

@@ -6,10 +6,14 @@ import { morph } from './morph';
 export class OverlayElement {
   private element: HTMLElement | null = null;
 
-  /** `onClick` gets what was clicked; clicks in an overlay are its own and never become "select". */
+  /**
+   * @param onClick gets what was clicked; clicks in an overlay are its own and never become "select"
+   * @param onPoint gets what the pointer moves over, but not where it happens to rest when the overlay appears
+   */
   constructor(
     private readonly className: string,
     private readonly onClick: (target: Element) => void,
+    private readonly onPoint?: (target: Element) => void,
   ) {}
 
   get visible(): boolean {
@@ -44,6 +48,9 @@ export class OverlayElement {
     element.setAttribute('data-self-activate', '');
     element.addEventListener('click', ({ target }) => {
       if (target instanceof Element) this.onClick(target);
+    });
+    element.addEventListener('pointermove', ({ target }) => {
+      if (target instanceof Element) this.onPoint?.(target);
     });
     document.body.append(element);
     return element;

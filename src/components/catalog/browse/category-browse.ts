@@ -153,10 +153,10 @@ export class CategoryBrowse implements BrowsePart {
   // What there is
 
   private collectEntries(): BrowseEntry[] {
-    const { page } = this.host;
+    const { host } = this;
     const own: BrowseEntry[] = [
-      { key: 'continue', name: translate('catalog.continueWatching'), tiles: page.continueTiles() },
-      { key: 'watchlist', name: translate('common.watchlist'), tiles: page.watchlistTiles() },
+      { key: 'continue', name: translate('catalog.continueWatching'), tiles: host.lists.continueTiles(host) },
+      { key: 'watchlist', name: translate('common.watchlist'), tiles: host.lists.watchlistTiles(host) },
     ];
     return [
       ...own.filter(({ tiles }) => tiles?.length),

@@ -33,11 +33,15 @@ export class ResumeChoiceMenu {
   private choice: ResumeChoice | null = null;
   private focusIdx = 0;
   private element: HTMLElement | null = null;
-  private readonly overlay = new OverlayElement('channel-version-picker resume-choice-menu', (target) => {
-    const entry = entryAt(target);
-    if (entry !== null) this.activate(entry);
-    else if (isBesideDialog(target)) this.hide();
-  });
+  private readonly overlay = new OverlayElement(
+    'channel-version-picker resume-choice-menu',
+    (target) => {
+      const entry = entryAt(target);
+      if (entry !== null) this.activate(entry);
+      else if (isBesideDialog(target)) this.hide();
+    },
+    (target) => this.focus(entryAt(target) ?? this.focusIdx),
+  );
 
   get visible(): boolean {
     return this.overlay.visible;
@@ -46,15 +50,7 @@ export class ResumeChoiceMenu {
   show(choice: ResumeChoice): void {
     this.choice = choice;
     this.focusIdx = 0;
-    const element = this.overlay.show();
-    if (this.element !== element) {
-      this.element = element;
-      // A movement, not a pointer that happens to rest where the menu appears.
-      element.addEventListener('pointermove', ({ target }) => {
-        const entry = target instanceof Element ? entryAt(target) : null;
-        if (entry !== null) this.focus(entry);
-      });
-    }
+    this.element = this.overlay.show();
     this.render();
   }
 

@@ -100,8 +100,8 @@ test.each<[string, Partial<ResumePoint>, Partial<TitleGroup>, Partial<VodPlaybac
 ])('what goes on: %s', async (_case, more, known, extras, request) => {
   const point = begun('1', more);
   const group = { ...copies('Show', 'EN - Show'), ...known };
-  const { host, page, saved } = standInView([group], point.kind === 'vod' ? undefined : SERIES);
-  page.resumeExtras.mockResolvedValue(extras);
+  const { host, lists, saved } = standInView([group], point.kind === 'vod' ? undefined : SERIES);
+  lists.resumeExtras.mockResolvedValue(extras);
   await saved.playSavedEntry({ ...point, position: 1 });
   expect(vi.mocked(host.handlers.onPlayVod).mock.calls[0]?.[0]).toMatchObject(request);
   expect(vi.mocked(host.handlers.onPlayVod).mock.calls[0]?.[0].searchMeta).toEqual(request.searchMeta);
@@ -110,8 +110,8 @@ test.each<[string, Partial<ResumePoint>, Partial<TitleGroup>, Partial<VodPlaybac
 test('playback waits for the page’s details only so long, and not at all when the viewer went elsewhere', async () => {
   vi.useFakeTimers();
   const point = begun('1');
-  const { host, page, saved } = standInView();
-  page.resumeExtras.mockReturnValue(new Promise(() => {}));
+  const { host, lists, saved } = standInView();
+  lists.resumeExtras.mockReturnValue(new Promise(() => {}));
   void saved.playSavedEntry(point);
   void saved.playSavedEntry(point);
   await vi.advanceTimersByTimeAsync(2499);

@@ -58,10 +58,10 @@ export function standInView(groups: readonly TitleGroup[] = [], kind: TitleKind 
       const block = host.versions.versionsBlock(opened.at(-1) ?? '');
       if (block) morph(container, block);
     }),
-    resumeExtras: vi.fn(async () => ({})),
   };
+  const lists = { resumeExtras: vi.fn(async () => ({})) };
   const host = {
-    ...{ container, kind, account, page, mode: 'genres', currentGroup: null },
+    ...{ container, kind, lists, account, page, mode: 'genres', currentGroup: null },
     nav: new SpatialNavigator(container),
     requestSignal: new AbortController().signal,
     handlers: { onPlayVod: vi.fn() },
@@ -75,5 +75,5 @@ export function standInView(groups: readonly TitleGroup[] = [], kind: TitleKind 
   const versions = new VersionChoice(host);
   const saved = new SavedTitles(host);
   Object.assign(host, { versions, saved });
-  return { host, versions, saved, opened, page };
+  return { host, versions, saved, opened, page, lists };
 }

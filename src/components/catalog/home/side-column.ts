@@ -1,6 +1,5 @@
 /** What can be done on the home besides choosing a title: a column of buttons that slides in over the left edge. */
 
-import type { MessageKey } from '../../../i18n/messages/en';
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
 import {
@@ -15,7 +14,7 @@ import {
   UHD_ICON,
 } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
-import type { ColourKey, KeyAction } from '../../toolkit/key-action';
+import { COLOUR_KEY_NAMES, type ColourKey, type KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 
 export type ColumnActionId =
@@ -42,13 +41,6 @@ const BUTTONS: readonly (readonly [id: ColumnActionId, icon: string, key?: Colou
   ['collections', COPY_ICON],
   ['browse', LIST_ICON],
 ];
-
-const KEY_NAMES: Record<ColourKey, MessageKey> = {
-  red: 'live.redButton',
-  green: 'live.greenButton',
-  yellow: 'live.yellowButton',
-  blue: 'live.blueButton',
-};
 
 export class SideColumn {
   readonly element = document.createElement('nav');
@@ -119,6 +111,6 @@ function button(
     tabindex="-1">
     <span class="gh-side-icon">${raw(icon)}</span><span class="gh-side-label">${label}</span>
     ${isOn ? html`<span class="gh-side-check">${raw(CHECK_ICON)}</span>` : null}
-    ${key && !platform.pointer ? html`<span class="gh-side-key" data-colour="${key}">${translate(KEY_NAMES[key])}</span>` : null}
+    ${key && !platform.pointer ? html`<span class="gh-side-key" data-colour="${key}">${translate(COLOUR_KEY_NAMES[key])}</span>` : null}
   </button>`;
 }
