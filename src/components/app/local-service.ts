@@ -5,6 +5,7 @@
 
 import { CONFIG } from '../../config/config';
 import { callLuna, hasLunaBridge, type LunaCall, type LunaReply } from '../../platform/luna-bridge';
+import { channelStore } from '../../services/channels/channel-store';
 import { setServicePort } from '../../services/companion/service-address';
 import { setupClient } from '../../services/companion/setup-client';
 import { createLogger } from '../../services/log/logger';
@@ -214,7 +215,8 @@ export class LocalService {
   private async loadChannelsAfterFirstUpload(): Promise<void> {
     if (!this.enterChannelsAfterUploadSync || StorageService.getPlaylists().length === 0) return;
     this.enterChannelsAfterUploadSync = false;
-    await this.handlers.loadData();
+    const hasChannels = channelStore.channels.length > 0; // of a source that was entered here meanwhile
+    if (!hasChannels) await this.handlers.loadData();
   }
 }
 

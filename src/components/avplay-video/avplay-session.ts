@@ -79,6 +79,7 @@ export class AvplaySession {
     this.player = new GuardedPlayer(api, () => this.describe());
     this.plane = new VideoPlane(element, (...rect) => {
       this.player.call(`setDisplayRect ${rect.join(',')}`, () => api.setDisplayRect(...rect));
+      this.drawCues();
     });
     this.tracks = new AvplayTracks(this.player, {
       isPlaying: () => this.playerState === 'PLAYING' && !this.busy,
@@ -303,13 +304,7 @@ export class AvplaySession {
     this.playerState = 'READY';
     const ms = player.read('getDuration', 0, (api) => api.getDuration());
     shown.duration = ms > 0 ? ms / 1000 : Number.NaN;
-    const streams = player.read('getCurrentStreamInfo', [], (api) => api.getCurrentStreamInfo?.() ?? []);
-    for (const { type, extra_info } of streams) {
-      if (type !== 'VIDEO') continue;
-      const { Width, Height } = extraInfo(extra_info);
-      shown.videoWidth = Number(Width) || 0;
-      shown.videoHeight = Number(Height) || 0;
-    }
+    Object.assign(shown, pictureSize(player));
     shown.readyState = HAVE_METADATA;
     shown.networkState = this.isBuffering ? NETWORK_LOADING : NETWORK_IDLE;
     const size = `size=${shown.videoWidth}x${shown.videoHeight}`;
@@ -486,6 +481,13 @@ export class AvplaySession {
     const busy = this.busy ? ` busy=${this.busy}` : '';
     return `state=${state} t=${this.currentTime.toFixed(1)}${busy}${this.isHidden ? ' hidden' : ''}`;
   }
+}
+
+function pictureSize(player: GuardedPlayer): Pick<Shown, 'videoWidth' | 'videoHeight'> {
+  const streams = player.read('getCurrentStreamInfo', [], (api) => api.getCurrentStreamInfo?.() ?? []);
+  const picture = streams.findLast(({ type }) => type === 'VIDEO');
+  const { Width, Height } = extraInfo(picture?.extra_info ?? '');
+  return { videoWidth: Number(Width) || 0, videoHeight: Number(Height) || 0 };
 }
 
 /** From the start to there; an unknown or empty length has no range. */

@@ -12,6 +12,8 @@ let drawn = '';
 
 /** In the looks that the viewer gave the element's subtitles. */
 export function drawCues(video: HTMLVideoElement, cues: readonly ShownCue[]): void {
+  const coveredBelow = video.style.getPropertyValue('--covered-below');
+  layer?.style.setProperty('--covered-below', coveredBelow);
   const signature = `${cues.map(({ key }) => key).join('\n')}|${video.className}`;
   if (signature === drawn) return;
   drawn = signature;

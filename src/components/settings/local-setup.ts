@@ -69,7 +69,10 @@ export class LocalSetup {
 
   private drawSetup(): void {
     const button = buttonMarkup('lan-setup', translate(this.lanOpen ? 'common.close' : 'settings.lanSetup'));
-    const text = { title: '', hint: translate('settings.lanSetupHint') };
+    const text = {
+      title: this.lanOpen ? translate('settings.lanSetup') : '',
+      hint: translate('settings.lanSetupHint'),
+    };
     this.view.redraw(
       '#local-setup',
       html`${rowMarkup(text, button)}${this.lanOpen ? setupMarkup(this.info) : null}`,
@@ -110,8 +113,8 @@ function uploadEntryMarkup({ id, name, url, count }: PlaylistSource, isOn: boole
   const look = isOn ? '' : 'is-off';
   return html`<div class="settings-group source-card ${look}" data-source-entry="upload" data-id="${id}"
     data-key="${id}">
-    <p class="source-field-label">${[name, ...channels].join(' · ')}</p>
-    <div class="source-foot">
+    <div class="upload-row">
+      <p class="source-field-label">${[name, ...channels].join(' · ')}</p>
       ${controlButtonMarkup(html`data-upload-url="${url}"`, translate('common.remove'))}
     </div>
     ${sourceHeadMarkup(translate('settings.kindFile'), isOn)}
