@@ -7,6 +7,7 @@ import { type CatalogIndexEntry, titleKey } from '../catalog-entry';
 import { groupTitles } from '../title-group';
 import { buildCollections } from './collections';
 import { buildGenreCatalog } from './genre-catalog';
+import { pickedForYouRow } from './personal-rows';
 
 const LANGUAGES = ['EN', 'DE', '4K-FR', 'ES', 'PL'];
 const GENRES = [28, 12, 16, 35, 80, 99, 18, 10751, 14, 36, 27, 9648, 10749, 878, 53];
@@ -70,6 +71,23 @@ test('200,000 films become titles and rows, and keys get through', () =>
     },
     { rounds: 7, heldAtMost: { 'grouping them into titles': 100, 'arranging them in rows': 100 } },
   ));
+
+test('120,000 titles are gone through for what the viewer may like, and keys get through', async () => {
+  const { groups } = await buildGenreCatalog(entries, 'movies', facts, []);
+  const history = Array.from({ length: 20 }, (_, index) => ({
+    ...{ accountId: 'a', kind: 'movies' as const, itemId: String(index * 1777), name: '' },
+    ...{ progress: 1, plays: 1, watchedAt: index },
+  }));
+  const context = { recommended: new Map(), opinions: {}, languages: ['en'], otherKind: [] };
+  const picked = () => runGeneratorAsync(pickedForYouRow(history, groups, context), createInputYield());
+  await compare(
+    {
+      'one plain pass over the names': () => groups.map(({ displayName }) => displayName.toLowerCase()),
+      'picking titles for the viewer': picked,
+    },
+    { rounds: 7, heldAtMost: { 'picking titles for the viewer': 100 } },
+  );
+});
 
 test('the collections among 120,000 titles', async () => {
   const { groups } = await buildGenreCatalog(entries, 'movies', facts, []);
