@@ -90,10 +90,8 @@ export class SearchView implements AppView {
 
   /** Begins with nothing typed. */
   async open(account: PlaylistSource | null): Promise<void> {
-    this.active = true;
-    this.account = account;
-    this.query = '';
-    this.session.open(account);
+    this.resume(account);
+    await this.setQuery('');
   }
 
   deactivate(): void {
@@ -119,11 +117,17 @@ export class SearchView implements AppView {
     await this.session.search(text);
   }
 
-  /** On the screen again: what the viewer may see can be less than before. */
-  onShown(): void {
-    this.session.follow();
+  /** On the screen again, with what was found: the viewer may see less now, or have another account. */
+  onShown(account: PlaylistSource | null): void {
+    this.resume(account);
     this.draw();
     this.restoreFocusRing();
+  }
+
+  private resume(account: PlaylistSource | null): void {
+    this.active = true;
+    this.account = account;
+    this.session.open(account);
   }
 
   dismissPrompt(): void {
@@ -137,13 +141,11 @@ export class SearchView implements AppView {
   }
 
   private onResults(isNew: boolean): void {
-    const { session, sections, grid, nav } = this;
+    const { session, sections, nav } = this;
     if (!session.isSearching) {
       clearTimeout(this.hint);
       this.showsHint = false;
     }
-    sections.show(session.results, this.account !== null);
-    grid.show(session.results);
     if (isNew) {
       nav.focus(null);
       sections.restart();
@@ -154,11 +156,13 @@ export class SearchView implements AppView {
 
   private draw(): void {
     this.drawing.cancel();
-    const { session, container, nav } = this;
+    const { session, sections, grid, container, nav } = this;
+    sections.show(session.results, this.account !== null);
+    grid.show(session.results);
     if (!this.query) container.replaceChildren();
     const isWaiting = session.isSearching && !this.showsHint; // the earlier results stay meanwhile
     if (!this.query || isWaiting || !container.checkVisibility()) return;
-    const lists = this.grid.list ? [this.grid.list] : this.sections.lists;
+    const lists = grid.list ? [grid.list] : sections.lists;
     for (const list of lists) list.beforeDrawing();
     morph(container, this.markup());
     for (const list of lists) list.afterDrawing();

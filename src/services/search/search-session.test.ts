@@ -86,7 +86,7 @@ test.each(['the worker', 'the page'])(
 test('a kind of copies that the viewer hides is not found any more, also while the library is read again', async () => {
   expect(await search('hafen')).toEqual(['Nur im Hafen']);
   StorageService.setHiddenVersionTags(ACCOUNT.id, ['DE']);
-  session.follow();
+  session.open(ACCOUNT);
   expect(await search('hafen')).toEqual([]);
   await expect.poll(() => search('paper')).toEqual(['The Paper Harbour']);
   expect(await search('hafen')).toEqual([]);

@@ -33,7 +33,7 @@ interface Reading {
 }
 
 const KINDS: readonly CatalogKind[] = ['movies', 'series'];
-/** The names of films and series are kept this long after the viewer has left. */
+/** What is searched is kept this long after the viewer has left. */
 const RELEASE_MS = 60_000;
 const { SEARCH_INITIAL_RESULTS, SEARCH_EXPANSION_FACTOR, SEARCH_RESULT_CAP } = CONFIG.XTREAM;
 
@@ -58,7 +58,10 @@ export class SearchSession {
 
   // Opening and leaving
 
-  /** @param account whose films and series are searched, too */
+  /**
+   * Also when it is open: what the viewer may see can have changed.
+   * @param account whose films and series are searched, too
+   */
   open(account: PlaylistSource | null): void {
     clearTimeout(this.releaseTimer);
     this.account = account;
@@ -70,12 +73,6 @@ export class SearchSession {
         onStationsChange(() => void this.ask()),
       ];
     }
-    this.follow();
-    void this.search('');
-  }
-
-  /** What the viewer may see can have changed. */
-  follow(): void {
     this.followLive();
     for (const kind of KINDS) this.followTitles(kind);
   }
@@ -91,7 +88,10 @@ export class SearchSession {
     }
     this.lists.release();
     this.releaseTimer = setTimeout(() => {
-      for (const kind of KINDS) this.forget(kind);
+      this.readings.clear();
+      this.lists.clear();
+      this.results = NO_RESULTS;
+      this.answered = { text: '', limit: 0 };
     }, RELEASE_MS);
   }
 

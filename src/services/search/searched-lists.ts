@@ -60,6 +60,8 @@ const log = createLogger('Search');
 export class SearchedLists {
   private searcher: Searcher = worker;
   private sessionId = 0;
+  /** A session was begun with the lists as they are. */
+  private isSent = false;
   private lists = { ...NOTHING };
   /** What the searcher has: its answers are positions in these. */
   private indexed = { ...NOTHING };
@@ -69,9 +71,9 @@ export class SearchedLists {
 
   /** The worker stays until `release`, and with it what it has been given. */
   hold(): void {
-    const isLost = !hasAppWorker();
+    const isKept = this.isSent && this.searcher === worker && hasAppWorker();
     this.releaseWorker ??= holdAppWorker();
-    if (!isLost && this.sessionId > 0 && this.searcher === worker) return;
+    if (isKept) return;
     this.searcher = worker;
     this.restart().catch((error: unknown) => log.warn('Search lists were not taken', error));
   }
@@ -79,6 +81,13 @@ export class SearchedLists {
   release(): void {
     this.releaseWorker?.();
     this.releaseWorker = null;
+  }
+
+  /** After `release`: forgets everything. */
+  clear(): void {
+    this.lists = { ...NOTHING };
+    this.indexed = { ...NOTHING };
+    this.isSent = false;
   }
 
   /** Completes when the list is the one that is searched, or can't be for now: the next question finds that out. */
@@ -155,6 +164,7 @@ export class SearchedLists {
   /** Another session, into which everything is sent anew. Fails when the searcher does. */
   private async restart(): Promise<void> {
     const sessionId = ++this.sessionId;
+    this.isSent = true;
     this.indexed = { ...NOTHING };
     await this.searcher.index({ sessionId, reset: true });
     for (const name of NAMES) await this.send(name);
