@@ -22,7 +22,7 @@ export interface TitleCardOptions {
   /** Only in the search, where titles of the same name stand side by side. */
   hasYear?: boolean;
   /** It is on the watchlist. */
-  isSaved?: boolean;
+  isListed?: boolean;
   /** Its place in a ranking, such as "7.". */
   rank?: string;
   /** Where it goes on. */
@@ -44,7 +44,7 @@ export function titleCardArt(
   {
     isNear,
     hasVersionCount,
-    isSaved,
+    isListed,
     resume,
   }: Omit<TitleCardOptions, 'attributes' | 'isFocused' | 'hasYear' | 'rank'>,
 ): SafeMarkup {
@@ -52,7 +52,7 @@ export function titleCardArt(
   const episode = resume && episodeBadge(resume);
   return html`${poster(posterUrl(title), title.displayName, isNear)}
     ${ratingBadgeMarkup(title)}
-    ${isSaved ? html`<span class="title-card-saved">${raw(BOOKMARK_ICON)}</span>` : null}
+    ${isListed ? html`<span class="title-card-listed">${raw(BOOKMARK_ICON)}</span>` : null}
     <span class="title-card-notes">
       ${episode && html`<span class="title-card-note">${episode.code}</span>`}
       ${hasVersionCount && count > 0 ? html`<span class="title-card-note">${translatePlural('genre.versions', count)}</span>` : null}

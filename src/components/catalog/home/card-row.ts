@@ -40,7 +40,7 @@ export class CardRow {
   constructor(
     readonly row: CatalogRow,
     private readonly index: number,
-    private readonly isSaved: (title: TitleGroup) => boolean,
+    private readonly isListed: (title: TitleGroup) => boolean,
     earlier?: CardRow,
   ) {
     this.titles = shownTitles(row);
@@ -152,7 +152,7 @@ export class CardRow {
       hasVersionCount: true,
       isFocused,
       isNear,
-      isSaved: this.isSaved(title),
+      isListed: this.isListed(title),
       rank: row.prefixes?.[column],
       resume: this.resumeOf(title),
     });

@@ -26,7 +26,7 @@ export interface ColumnHandlers {
 interface HomeOperations {
   openWatchlist(titles: readonly TitleGroup[]): void;
   /** OK adds titles to the watchlist, or no longer. */
-  toggleSaving(): void;
+  toggleWatchlistMode(): void;
   toTop(): void;
   openPicker(kind: PickerKind): void;
 }
@@ -34,7 +34,7 @@ interface HomeOperations {
 export function columnActions(
   handlers: ColumnHandlers,
   catalog: GenreCatalog | null,
-  isSaving: boolean,
+  isWatchlistMode: boolean,
   home: HomeOperations,
 ): ColumnActions {
   const { watchlistTitles, onToggleWatchlist, onToggleFourK, onOpenLanguages } = handlers;
@@ -52,8 +52,8 @@ export function columnActions(
     },
     'watchlist-mode': hasWatchlist && {
       label: translate('genre.actionWatchlistMode'),
-      isOn: isSaving,
-      run: home.toggleSaving,
+      isOn: isWatchlistMode,
+      run: home.toggleWatchlistMode,
     },
     fourk: onToggleFourK && {
       label: (handlers.fourKLabel?.() ?? '') + colon() + translate(isFourK ? 'common.on' : 'common.off'),

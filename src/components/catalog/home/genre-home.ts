@@ -48,12 +48,12 @@ export class GenreHome {
   private readonly chips = document.createElement('div');
   private catalog: GenreCatalog | null = null;
   /** OK adds titles to the watchlist, or removes them, instead of opening them. */
-  private isSaving = false;
+  private isWatchlistMode = false;
   /** The focus was handed to another part of the application; the next key brings it back. */
   private isAway = false;
   private isClosed = false;
-  private savedIds: ReadonlySet<string> = new Set();
-  private readonly isSaved = ({ versions }: TitleGroup) => versions.some(({ id }) => this.savedIds.has(id));
+  private listedIds: ReadonlySet<string> = new Set();
+  private readonly isListed = ({ versions }: TitleGroup) => versions.some(({ id }) => this.listedIds.has(id));
   private readonly rows: RowsView;
   private readonly picker: HomePicker;
   private readonly grid: TitleGrid;
@@ -62,25 +62,26 @@ export class GenreHome {
     private readonly container: HTMLElement,
     private readonly handlers: GenreHomeHandlers,
   ) {
-    const { isSaved } = this;
+    const { isListed } = this;
     const hasFocus = () => this.hasFocus;
     const onRevealTabBar = () => this.leave(handlers.onRevealTabBar);
     this.rows = new RowsView({
-      ...{ isSaved, onRevealTabBar },
+      ...{ isListed, onRevealTabBar },
       hasFocus: () => this.hasFocus && !this.picker.isOpen && !this.grid.source,
       isShown: () => this.isShown,
       isBlocked: () => this.isBlocked,
       resolutionFor: (title) => handlers.resolutionFor(title),
       columnActions: () =>
-        columnActions(handlers, this.catalog, this.isSaving, {
+        columnActions(handlers, this.catalog, this.isWatchlistMode, {
           openWatchlist: (titles) => this.openWatchlist(titles),
-          toggleSaving: () => this.setSaving(!this.isSaving),
+          toggleWatchlistMode: () => this.setWatchlistMode(!this.isWatchlistMode),
           toTop: () => this.rows.toTop(),
           openPicker: (kind) => this.openPicker(kind),
         }),
       onPicture: () => this.updateTabBar(),
       onPlay: (title, resume) => this.open(title, resume),
-      onChoose: (title, resume) => (this.isSaving ? this.toggleSaved(title) : this.open(title, resume)),
+      onChoose: (title, resume) =>
+        this.isWatchlistMode ? this.toggleListed(title) : this.open(title, resume),
       onViewAll: ({ id, name, titles }) =>
         this.openGrid({ heading: name, titles, origin: { kind: 'row', id } }),
     });
@@ -92,8 +93,8 @@ export class GenreHome {
       },
     });
     this.grid = new TitleGrid({
-      ...{ isSaved, hasFocus, onRevealTabBar },
-      onSelect: (title) => (this.isSaving ? this.toggleSaved(title) : handlers.onOpenTitle(title)),
+      ...{ isListed, hasFocus, onRevealTabBar },
+      onSelect: (title) => (this.isWatchlistMode ? this.toggleListed(title) : handlers.onOpenTitle(title)),
       onBack: () => {
         this.grid.close();
         this.render();
@@ -130,8 +131,8 @@ export class GenreHome {
       this.isAway = false;
       this.drawFocus();
     }
-    if (action === 'back' && this.isSaving && (this.grid.source || !this.picker.isOpen)) {
-      this.setSaving(false);
+    if (action === 'back' && this.isWatchlistMode && (this.grid.source || !this.picker.isOpen)) {
+      this.setWatchlistMode(false);
     } else if (this.grid.source) {
       if (action === 'green') this.rows.side.runKey(action);
       else this.grid.handleAction(action);
@@ -174,10 +175,10 @@ export class GenreHome {
     const { container, element, handlers, grid, picker, catalog } = this;
     const isAlone = element.parentNode === container && container.childElementCount === 1;
     if (!isAlone) container.replaceChildren(element);
-    this.savedIds = handlers.watchlistIds?.() ?? new Set();
+    this.listedIds = handlers.watchlistIds?.() ?? new Set();
     this.rows.element.hidden = grid.source !== null;
     this.grid.element.hidden = grid.source === null;
-    this.element.classList.toggle('gh-watchlist-mode', this.isSaving);
+    this.element.classList.toggle('gh-watchlist-mode', this.isWatchlistMode);
     this.drawChips(grid.source ? element : this.rows.chipsPlace);
     if (grid.source) grid.draw();
     else this.rows.draw();
@@ -197,7 +198,7 @@ export class GenreHome {
     morph(
       this.chips,
       html`${this.handlers.fourKActive?.() ? chip(UHD_ICON, translate('genre.fourKOnlyChip')) : null}
-        ${this.isSaving ? chip(BOOKMARK_PLUS_ICON, translate('genre.watchlistModeChip')) : null}`,
+        ${this.isWatchlistMode ? chip(BOOKMARK_PLUS_ICON, translate('genre.watchlistModeChip')) : null}`,
     );
   }
 
@@ -265,21 +266,21 @@ export class GenreHome {
 
   // The watchlist
 
-  private toggleSaved(title: TitleGroup): void {
-    const isSaved = this.handlers.onToggleWatchlist?.(title);
-    if (isSaved === undefined) return;
-    showToast(translate(isSaved ? 'catalog.watchlistAdded' : 'catalog.watchlistRemoved'));
+  private toggleListed(title: TitleGroup): void {
+    const isListed = this.handlers.onToggleWatchlist?.(title);
+    if (isListed === undefined) return;
+    showToast(translate(isListed ? 'catalog.watchlistAdded' : 'catalog.watchlistRemoved'));
     this.render();
   }
 
-  private setSaving(isSaving: boolean): void {
-    this.isSaving = isSaving;
-    if (isSaving) showToast(translate('genre.watchlistModeOn'));
+  private setWatchlistMode(isWatchlistMode: boolean): void {
+    this.isWatchlistMode = isWatchlistMode;
+    if (isWatchlistMode) showToast(translate('genre.watchlistModeOn'));
     this.render();
   }
 
   private openWatchlist(titles: readonly TitleGroup[]): void {
-    if (this.isSaving) this.setSaving(false);
+    if (this.isWatchlistMode) this.setWatchlistMode(false);
     if (titles.length === 0) showToast(translate('genre.watchlistEmpty'));
     this.openGrid({ heading: translate('common.watchlist'), titles, origin: { kind: 'watchlist' } });
   }

@@ -16,7 +16,7 @@ export interface Peek {
   kind: CatalogKind;
   title: TitleGroup;
   resume: ResumePoint | undefined;
-  isSaved: boolean;
+  isListed: boolean;
 }
 
 const OPENS_AFTER_MS = 700;
@@ -85,9 +85,9 @@ export class PeekCard {
   }
 }
 
-function peekMarkup({ kind, title, resume, isSaved }: Peek): SafeMarkup {
+function peekMarkup({ kind, title, resume, isListed }: Peek): SafeMarkup {
   const line = resume ? resumeLine(resume) : factsLine(kind, title);
-  const marks = { hasVersionCount: true, isNear: true, isSaved };
+  const marks = { hasVersionCount: true, isNear: true, isListed };
   const progress = resume && resume.duration > 0 ? resume : undefined;
   return html`<div class="title-card-art">${titleCardArt(title, { ...marks, resume: progress })}</div>
     <div class="gh-peek-name">${title.displayName}</div>

@@ -11,7 +11,7 @@ export class RowStrip {
   /** Those that have an element. */
   private mounted: readonly CardRow[] = [];
 
-  constructor(private readonly isSaved: (title: TitleGroup) => boolean) {
+  constructor(private readonly isListed: (title: TitleGroup) => boolean) {
     this.element.className = 'gh-rows';
   }
 
@@ -20,7 +20,7 @@ export class RowStrip {
     this.rows = rows.map((row, index) => {
       const same = earlier.get(row.id);
       earlier.delete(row.id);
-      return new CardRow(row, index, this.isSaved, same);
+      return new CardRow(row, index, this.isListed, same);
     });
     const kept = new Set(this.rows.map(({ element }) => element));
     for (const row of this.mounted) if (!kept.has(row.element)) row.drop();

@@ -31,7 +31,7 @@ export interface RowsViewHandlers {
   isShown(): boolean;
   /** A question or menu stands over the home. */
   isBlocked(): boolean;
-  isSaved(title: TitleGroup): boolean;
+  isListed(title: TitleGroup): boolean;
   resolutionFor(title: TitleGroup): string;
   columnActions(): ColumnActions;
   onRevealTabBar(): void;
@@ -66,7 +66,7 @@ export class RowsView {
   });
 
   constructor(private readonly handlers: RowsViewHandlers) {
-    this.strip = new RowStrip(handlers.isSaved);
+    this.strip = new RowStrip(handlers.isListed);
     this.follower = new HeroFollower(this.living.signal, {
       onPicture: handlers.onPicture,
       onPlay: handlers.onPlay,
@@ -79,7 +79,7 @@ export class RowsView {
       if (!row?.title || !catalog || this.isInColumn || this.hold.isHeld) return null;
       if (!handlers.hasFocus() || !handlers.isShown() || handlers.isBlocked()) return null;
       const { title } = row;
-      return { kind: catalog.kind, title, resume: row.resumeOf(title), isSaved: handlers.isSaved(title) };
+      return { kind: catalog.kind, title, resume: row.resumeOf(title), isListed: handlers.isListed(title) };
     });
     this.element.className = 'gh-rows-view';
     this.stage.className = 'gh-stage';

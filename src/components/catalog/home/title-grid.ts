@@ -24,7 +24,7 @@ interface GridHandlers {
   onSelect(title: TitleGroup): void;
   onBack(): void;
   onRevealTabBar(): void;
-  isSaved(title: TitleGroup): boolean;
+  isListed(title: TitleGroup): boolean;
   /** False while another part of the application has the focus. */
   hasFocus(): boolean;
 }
@@ -122,7 +122,7 @@ export class TitleGrid {
         style="left:${left}px;top:${top}px"`,
       hasVersionCount: true,
       isNear: true,
-      isSaved: this.handlers.isSaved(title),
+      isListed: this.handlers.isListed(title),
     });
   }
 
