@@ -14,9 +14,9 @@ import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { TitlePage } from '../catalog/catalog-host';
-import { LoadedPage, type OpenedCopy, type ShownTitle } from '../catalog/detail/loaded-page';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
+import { type OpenedCopy, type ShownTitle, TitlePageBase } from '../catalog/detail/title-page';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import { filmPlayback, filmResumePoint, filmSearchMeta, listPlayedCopy } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
@@ -31,7 +31,7 @@ interface ShownFilm extends ShownTitle {
   isFromWatchlist: boolean;
 }
 
-export class FilmPage extends LoadedPage<ShownFilm> implements TitlePage {
+export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
   protected begin({ account, item, identity, fromWatchlist }: OpenedCopy, last: ShownFilm | null): ShownFilm {
     return {
       ...{ account, film: item as XtreamVodStream, identity, info: last?.info ?? null, isComplete: false },

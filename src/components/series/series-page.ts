@@ -16,9 +16,9 @@ import type { SearchedTitle } from '../../services/subtitles/online/subtitle-que
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
-import { LoadedPage, type OpenedCopy } from '../catalog/detail/loaded-page';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
+import { type OpenedCopy, TitlePageBase } from '../catalog/detail/title-page';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { numberRanges } from '../toolkit/number-ranges';
@@ -36,7 +36,7 @@ const MAX_REMEMBERED_SERIES = 8;
 
 const log = createLogger('Series');
 
-export class SeriesPage extends LoadedPage<OpenSeries> implements TitlePage {
+export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   private list = this.newList();
   /** Of the series opened last, by the identity of their pages. */
   private readonly lastCopies = new Map<string, SeriesCopies>();

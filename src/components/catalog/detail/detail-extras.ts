@@ -18,7 +18,7 @@ import type { CatalogHost, ExtrasPart } from '../catalog-host';
 import { oneDecimal, ratingValue } from '../rating-badge';
 import { FoldedText } from './folded-text';
 import { PersonPanel } from './person-panel';
-import { type Found, TitleFinder } from './title-finder';
+import { type Found, TitleDiscovery } from './title-discovery';
 import { castRow, detailSection, detailTitleRow } from './title-rows';
 
 interface LeftPage {
@@ -33,7 +33,7 @@ export class DetailExtras implements ExtrasPart {
   /** The page to which Back leads from a title that was opened here. */
   private left: LeftPage | null = null;
   private focusKey = '';
-  private readonly finder: TitleFinder;
+  private readonly discovery: TitleDiscovery;
   private readonly plot = new FoldedText('detail-plot');
   private readonly person: PersonPanel;
   /** How far the page was scrolled when the person's panel took its place. */
@@ -42,7 +42,7 @@ export class DetailExtras implements ExtrasPart {
   private nextScroll: number | null = null;
 
   constructor(private readonly host: CatalogHost) {
-    this.finder = new TitleFinder(host);
+    this.discovery = new TitleDiscovery(host);
     this.person = new PersonPanel(host, () => this.versionId);
   }
 
@@ -57,7 +57,7 @@ export class DetailExtras implements ExtrasPart {
     this.focusKey = isBack ? left.focusKey : '';
     this.plot.forget();
     this.person.close();
-    this.finder.begin(isBack ? left.found : undefined);
+    this.discovery.begin(isBack ? left.found : undefined);
   }
 
   takeFocusKey(): string {
@@ -67,11 +67,11 @@ export class DetailExtras implements ExtrasPart {
   }
 
   endRequests(): void {
-    this.finder.end();
+    this.discovery.end();
   }
 
   private get found(): Found {
-    return this.finder.found;
+    return this.discovery.found;
   }
 
   // Names and texts
@@ -184,9 +184,9 @@ export class DetailExtras implements ExtrasPart {
     (this.isPersonOpen ? this.person.biography : this.plot).fit(container);
     if (this.nextScroll !== null) this.scroller?.scrollTo({ top: this.nextScroll, behavior: 'instant' });
     this.nextScroll = null;
-    if (!this.finder.signal.aborted || !requestSignal) return;
-    this.finder.search();
-    this.person.load(this.finder.signal);
+    if (!this.discovery.signal.aborted || !requestSignal) return;
+    this.discovery.search();
+    this.person.load(this.discovery.signal);
   }
 
   private get scroller(): Element | null {
@@ -233,7 +233,7 @@ export class DetailExtras implements ExtrasPart {
     if (!person) return;
     this.scrollBehindPerson = this.scroller?.scrollTop ?? 0;
     this.nextScroll = 0;
-    this.person.open(person, this.finder.signal);
+    this.person.open(person, this.discovery.signal);
     this.host.page.renderDetail();
   }
 

@@ -4,7 +4,7 @@ import * as embedded from '../../../services/subtitles/embedded-subtitles';
 import { subtitleSearch } from '../../../services/subtitles/online/subtitle-search';
 import { titleSubtitleLanguage } from '../../../services/subtitles/title-languages';
 import { morph } from '../../toolkit/morph';
-import { PageStart } from './page-start';
+import { PlayStart } from './play-start';
 import { PreviewPrefetch } from './preview-prefetch';
 import type { SubtitledTitle } from './subtitled-title';
 import { TitleSubtitles } from './title-subtitles';
@@ -60,7 +60,7 @@ function openPage({ files = [['en']] as (string[] | null)[], online = '', heardL
     onProgress: (text) => start.prompt.setProgress(text),
     onReadEnd: () => start.subtitlesEnded(),
   });
-  const start = new PageStart(subtitles, new PreviewPrefetch(), {
+  const start = new PlayStart(subtitles, new PreviewPrefetch(), {
     endReads: () => subtitles.stop(),
     resumePreviews: () => {},
   });

@@ -27,7 +27,7 @@ export interface Found {
 
 const NOTHING_FOUND: Found = { details: NO_DETAILS, logo: '', related: [], collections: [] };
 
-export class TitleFinder {
+export class TitleDiscovery {
   found = NOTHING_FOUND;
   private requests = new AbortController();
 

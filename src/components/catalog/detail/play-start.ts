@@ -9,7 +9,7 @@ import type { PreviewPrefetch } from './preview-prefetch';
 import { SubtitleWaitPrompt } from './subtitle-wait-prompt';
 import type { TitleSubtitles } from './title-subtitles';
 
-export interface PageStartHandlers {
+export interface PlayStartHandlers {
   /** Ends every request of the page: the queue of file reads must run empty. */
   endReads(): void;
   /** The viewer doesn't play after all. */
@@ -18,7 +18,7 @@ export interface PageStartHandlers {
 
 const log = createLogger('Catalog');
 
-export class PageStart {
+export class PlayStart {
   readonly prompt = new SubtitleWaitPrompt();
   /** What was asked for, as long as the question is open. */
   private asked: (() => void) | null = null;
@@ -28,7 +28,7 @@ export class PageStart {
   constructor(
     private readonly subtitles: TitleSubtitles,
     private readonly previews: PreviewPrefetch,
-    private readonly handlers: PageStartHandlers,
+    private readonly handlers: PlayStartHandlers,
   ) {}
 
   /** @param needsSubtitles false when the subtitles being read are another episode's */

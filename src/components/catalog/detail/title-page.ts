@@ -6,7 +6,7 @@
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { expectedAudioLanguage } from '../../../services/subtitles/audio-choice';
 import { type CatalogHost, type CatalogItem, itemId, type Overlay } from '../catalog-host';
-import { PageStart } from './page-start';
+import { PlayStart } from './play-start';
 import { PreviewPrefetch } from './preview-prefetch';
 import type { SubtitledTitle } from './subtitled-title';
 import { pageIdentity, TitleFrame, toggleWatchlist } from './title-frame';
@@ -28,14 +28,14 @@ export interface OpenedCopy {
   fromWatchlist: boolean;
 }
 
-export abstract class LoadedPage<Shown extends ShownTitle> {
+export abstract class TitlePageBase<Shown extends ShownTitle> {
   protected shown: Shown | null = null;
   /** Ends with the page, and when playback begins. */
   protected requests = new AbortController();
   protected readonly frame: TitleFrame;
   protected readonly subtitles: TitleSubtitles;
   protected readonly previews = new PreviewPrefetch();
-  protected readonly start: PageStart;
+  protected readonly start: PlayStart;
 
   constructor(protected readonly host: CatalogHost) {
     this.frame = new TitleFrame(host);
@@ -44,7 +44,7 @@ export abstract class LoadedPage<Shown extends ShownTitle> {
       onProgress: (text) => this.start.prompt.setProgress(text),
       onReadEnd: () => this.start.subtitlesEnded(),
     });
-    this.start = new PageStart(this.subtitles, this.previews, {
+    this.start = new PlayStart(this.subtitles, this.previews, {
       endReads: () => this.endReads(),
       resumePreviews: () => this.prepare(),
     });
