@@ -56,6 +56,15 @@ test('a title is known, unknown, only named, or out of date: the last two are as
   expect(askedFor('/v1/titles')).toBe(1);
 });
 
+test('an odd answer leaves out what is odd, not the title', async () => {
+  use({ server: provider });
+  const odd = { title: 'Dune', genres: [18, null, 'x'], keywords: ['sea', 7, null], year: '2021' };
+  await setAnswer('/v1/titles/movies', { body: JSON.stringify({ records: { 438: odd, 439: ['Rocky'] } }) });
+  const found = await tmdbResolver('movies')!.resolve(['438', '439']);
+  expect([...found.keys()]).toEqual(['438']);
+  expect(found.get('438')).toMatchObject({ title: 'Dune', genres: [18], keywords: ['sea'], year: 0 });
+});
+
 test('what the server leaves out is asked for the next time; when it is asked too often, it is left alone', async () => {
   use({ server: provider, key: 'sample-key' });
   const facts = tmdbResolver('movies')!;

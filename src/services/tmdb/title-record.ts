@@ -76,7 +76,12 @@ export function readTitleRecord(value: unknown): TmdbTitleRecord | undefined {
     const fits = typeof field === typeof empty && Array.isArray(field) === Array.isArray(empty);
     return [key, fits ? field : empty];
   });
-  return Object.fromEntries(fields) as TmdbTitleRecord;
+  const record = Object.fromEntries(fields) as TmdbTitleRecord;
+  return {
+    ...record,
+    genres: record.genres.filter(isFiniteNumber),
+    keywords: record.keywords.filter(isText),
+  };
 }
 
 /** An incomplete record is used as it is, and looked up again. */
