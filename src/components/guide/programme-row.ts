@@ -31,8 +31,8 @@ export function programmeRows(
     const elapsed = Math.round(programmeProgress(start, stop, now) * 100);
     return html`<div class="epg-programme-item state-${state} ${isLive ? 'current' : ''} ${hasFocus ? 'focused' : ''}"
       data-key="${start}" data-focusable ${place}>
-      <div class="epg-programme-when"><div class="epg-programme-start">${formatClock(start)}</div>
-        <div class="epg-programme-length">${state === 'past' ? raw(REPLAY_ICON) : null}${formatDuration(stop - start)}</div></div>
+      <div class="epg-programme-when"><div class="epg-programme-start">${formatClock(start)}${state === 'past' ? raw(REPLAY_ICON) : null}</div>
+        <div class="epg-programme-length">${formatDuration(stop - start)}</div></div>
       <div class="epg-programme-texts">
         <div class="epg-programme-heading">
           ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
