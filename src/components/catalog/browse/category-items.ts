@@ -3,8 +3,11 @@
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
 import type { CatalogCategory } from '../../../services/catalog/catalog-index';
+import { versionTag } from '../../../services/catalog/title-names';
 import { createLogger } from '../../../services/log/logger';
+import { Memo } from '../../../services/memo';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
+import { StorageService } from '../../../services/storage/storage-service';
 import { XtreamRequestError } from '../../../services/xtream/xtream-client';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 
@@ -18,6 +21,7 @@ const log = createLogger('Catalog');
 
 export class CategoryItems {
   private readonly lists = new Map<string, readonly CatalogItem[]>();
+  private readonly visible = new Memo<readonly CatalogItem[]>();
   private readonly failures = new Map<string, LoadFailure>();
   /** With the signal of each request: one that was given up may be asked for again. */
   private readonly loading = new Map<string, { signal: AbortSignal; done: Promise<void> }>();
@@ -27,9 +31,14 @@ export class CategoryItems {
     private readonly handlers: { onChange(categoryId: string): void },
   ) {}
 
-  /** Null until they were read. */
+  /** Null until they were read. Kinds of copies that the viewer hides are left out. */
   of(categoryId: string): readonly CatalogItem[] | null {
-    return this.lists.get(categoryId) ?? null;
+    const items = this.lists.get(categoryId);
+    const hidden = StorageService.getHiddenVersionTags(this.host.account?.id ?? '');
+    if (!items || hidden.length === 0) return items ?? null;
+    return this.visible.get([items, hidden.join()], () =>
+      items.filter(({ name }) => !hidden.includes(versionTag(name))),
+    );
   }
 
   failureOf(categoryId: string): LoadFailure | null {
