@@ -7,6 +7,11 @@ export function heightOfLines(element: Element, lines: number): number {
   return lines * Number.parseFloat(getComputedStyle(element).lineHeight);
 }
 
+/** The viewer's choice: what was cut for one size doesn't fit another. */
+export function textSize(): string {
+  return document.documentElement.dataset.textSize ?? '';
+}
+
 /** Puts as much of the text into the element as fits a height in pixels; returns what stands there now. */
 export function clampTextToHeight(element: HTMLElement, text: string, height: number): string {
   const fits = (candidate: string) => {

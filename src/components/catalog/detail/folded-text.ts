@@ -1,6 +1,6 @@
 /** A long text that shows its first lines, and all of it once it is pressed. What fits takes no focus. */
 
-import { clampTextToHeight, heightOfLines } from '../../toolkit/clamp-text';
+import { clampTextToHeight, heightOfLines, textSize } from '../../toolkit/clamp-text';
 import { html, type SafeMarkup } from '../../toolkit/html';
 
 const LINES = 5;
@@ -10,6 +10,7 @@ export class FoldedText {
   /** What fits of it; null before it was measured. */
   private folded: string | null = null;
   private isOpen = false;
+  private size = '';
 
   /** @param key of the element that takes the focus */
   constructor(private readonly key: string) {}
@@ -22,10 +23,10 @@ export class FoldedText {
 
   /** Null for an empty text. */
   markup(text: string): SafeMarkup | null {
-    if (text !== this.text) {
-      this.forget();
-      this.text = text;
-    }
+    const size = textSize();
+    if (text !== this.text || size !== this.size) this.forget();
+    this.text = text;
+    this.size = size;
     if (!text) return null;
     const { key, folded, isOpen } = this;
     const isCut = folded !== null && folded !== text;

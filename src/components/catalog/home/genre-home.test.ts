@@ -123,11 +123,19 @@ test('what was begun goes on, and the large picture remembers it', () => {
 test('an overview that is too long can be unfolded; one that fits takes no focus', () => {
   const overview = 'word '.repeat(600).trim();
   const [long, short] = [films(1, 'Long', { overview }), films(1, 'Short', { overview: 'word' })];
-  const { press, done } = open([row(28, 'Action', [...long, ...short])]);
+  const { home, press, done } = open([row(28, 'Action', [...long, ...short])]);
   vi.advanceTimersByTime(150);
   expect(press('up')).toMatch(/^word.*word \(\.\.\.\)$/);
   expect(press('select')).toBe(overview);
-  expect(press('down')).toBe('Play');
+  expect(press('select', 'down')).toBe('Play');
+  document.documentElement.dataset.textSize = '150'; // in the settings
+  container.style.fontSize = '24px';
+  home.resumeFocusRing();
+  const cut = container.querySelector('.gh-hero-plot')!;
+  expect(cut.textContent).toBe(overview);
+  vi.advanceTimersByTime(150);
+  expect(cut.textContent).toMatch(/word \(\.\.\.\)$/);
+  delete document.documentElement.dataset.textSize;
   press('down', 'right');
   vi.advanceTimersByTime(1000);
   expect(press('up')).toBe('Play');

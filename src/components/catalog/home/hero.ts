@@ -7,7 +7,7 @@ import { backdropUrl } from '../../../services/catalog/title-pictures';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { popularLogoPath } from '../../../services/tmdb/popular-logos';
 import { logoImageUrl } from '../../../services/tmdb/title-details';
-import { clampTextToHeight, heightOfLines } from '../../toolkit/clamp-text';
+import { clampTextToHeight, heightOfLines, textSize } from '../../toolkit/clamp-text';
 import { PLAY_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
@@ -45,6 +45,7 @@ export class Hero {
   private isUnfolded = false;
   /** Overviews cut to the lines that show, by title key. */
   private readonly folded = new Map<string, string>();
+  private foldedFor = textSize();
   private readonly brokenLogos = new Set<string>();
   private fitting: ReturnType<typeof setTimeout> | undefined;
 
@@ -67,6 +68,8 @@ export class Hero {
   draw(view: HeroView, focus: HeroPart | null, isSettled: boolean): void {
     const { title } = view;
     if (title?.key !== this.view.title?.key) this.isUnfolded = false;
+    if (this.foldedFor !== textSize()) this.folded.clear();
+    this.foldedFor = textSize();
     this.view = view;
     if (title) void this.texts.findOverview(title);
     morph(this.body, this.markup(view));
