@@ -2,12 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Answer } from '../../../tests/provider/answers';
 import { provider, readLog, setAnswer } from '../../../tests/provider/in-pages';
 import { clearAllCaches } from '../cache/cache-storage';
-import { writeCatalogCache } from '../cache/category-caches';
+import { listCatalogCacheKeys, writeCatalogCache } from '../cache/category-caches';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { terminateAppWorker } from '../worker/app-worker';
 import {
   catalogIndexRefreshNeed,
   clearCatalogIndexCaches,
+  forgetAccountCatalog,
   getCatalogIndex,
   onCatalogIndexBuilt,
   rebuildCatalogIndex,
@@ -176,6 +177,17 @@ test('a provider that has nothing but categories of live sport is read again, to
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 3']);
   await serve([series(1, '3'), series(2, '3')], {}, sport);
   expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 3', '2 in 3']);
+});
+
+test('nothing is left of an account that is another provider’s now', async () => {
+  await serve(ALL);
+  const reading = getCatalogIndex(ACCOUNT, 'series');
+  await writeCatalogCache('ab|vod_categories', []);
+  await forgetAccountCatalog('a');
+  await reading;
+  expect(await listCatalogCacheKeys('a')).toEqual(['ab|vod_categories']);
+  await serve([series(9, '1')]);
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['9 in 1']);
 });
 
 test('an index that an earlier version stored in one piece is still read', async () => {

@@ -5,6 +5,7 @@
 
 import { CONFIG } from '../../config/config';
 import type { CatalogIndexRequest, CatalogIndexResult } from '../../worker/catalog-index';
+import { deleteCatalogCache, listCatalogCacheKeys } from '../cache/category-caches';
 import { createLogger } from '../log/logger';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { createInterner } from '../stations/station-versions';
@@ -132,6 +133,20 @@ export function clearCatalogIndexCaches(): void {
   memo.clear();
   lastTries.clear();
   forgetLockedIndexes();
+}
+
+/**
+ * Forgets all that was read of an account: it is gone, or another provider's now, whose films have other numbers. Fails
+ * when it can't be deleted.
+ */
+export async function forgetAccountCatalog(accountId: string): Promise<void> {
+  const keys = (['movies', 'series'] as const).map((kind) => catalogIndexKey(accountId, kind));
+  await Promise.allSettled(keys.map((key) => inFlight.get(key)));
+  for (const key of keys) {
+    memo.delete(key);
+    lastTries.delete(key);
+  }
+  for (const key of await listCatalogCacheKeys(`${accountId}|`)) await deleteCatalogCache(key);
 }
 
 async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {

@@ -35,6 +35,11 @@ export function isSourceEnabled(source: PlaylistSource): boolean {
   return source.enabled !== false;
 }
 
+/** Whether films, channels and the like have the same numbers in both. */
+export function isSameAccount(a: PlaylistSource, b: PlaylistSource): boolean {
+  return a.url === b.url && a.xtream?.username === b.xtream?.username;
+}
+
 /** What a viewer typed as an address, who may leave out its beginning; nothing typed stays nothing. */
 export function fullAddress(typed: string): string {
   const address = typed.trim();

@@ -5,7 +5,7 @@ import { onCatalogIndexBuilt } from '../../../services/catalog/catalog-index';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { RecommendationContext } from '../../../services/catalog/rows/recommendations';
 import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
-import type { PlaylistSource } from '../../../services/sources/playlist-source';
+import { isSameAccount, type PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import { ChecklistPicker } from '../../toolkit/checklist-picker';
 import { afterNextFrame } from '../../toolkit/frame-drawing';
@@ -66,6 +66,7 @@ export class HomeKeeper implements HomePart {
       this.forget();
       return false;
     }
+    if (this.build && !isSameAccount(this.build.account, account)) this.forget(); // another provider's now
     if (!this.build) {
       this.build = new HomeBuild(account, this.host.kind, this.titleRecommendations, {
         onRows: (isQuiet) => {
