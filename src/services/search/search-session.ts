@@ -65,7 +65,7 @@ export class SearchSession {
   open(account: PlaylistSource | null): void {
     clearTimeout(this.releaseTimer);
     this.account = account;
-    this.lists.hold();
+    void this.holdLists();
     if (this.following.length === 0) {
       this.following = [
         channelStore.onChange(() => this.followLive()),
@@ -101,6 +101,10 @@ export class SearchSession {
     return KINDS.some((kind) => this.readings.get(kind)?.isPending);
   }
 
+  private async holdLists(): Promise<void> {
+    if (await this.lists.hold()) await this.ask();
+  }
+
   private followLive(): void {
     const { channels } = channelStore;
     void this.read('channels', [channels], async () => channels);
@@ -111,14 +115,14 @@ export class SearchSession {
     const { account } = this;
     const madeFrom = account ? [account.id, visibilityKey(account.id, kind)] : [];
     if (isMadeFrom(this.readings.get(kind), madeFrom)) return;
-    this.forget(kind); // at once: some of them may be locked now
+    this.forget(kind);
     if (account) void this.read(kind, madeFrom, (signal) => readSearchedTitles(account, kind, signal));
   }
 
   private forget(kind: CatalogKind): void {
     this.readings.get(kind)?.wanted.abort();
     this.readings.delete(kind);
-    void this.lists.set(kind, []);
+    this.lists.forget(kind);
     this.results = { ...this.results, [kind]: NO_RESULTS[kind] };
   }
 

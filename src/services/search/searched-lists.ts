@@ -10,6 +10,7 @@ import {
   type SearchQueryRequest,
   SearchService,
 } from '../../worker/search-service';
+import type { CatalogKind } from '../catalog/catalog-entry';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { hasAppWorker, holdAppWorker, runWorkerTask } from '../worker/app-worker';
@@ -47,7 +48,7 @@ interface Searcher {
 
 /** Copying this many items for the worker takes a few milliseconds. */
 const PART_SIZE = 5000;
-const NAMES = ['channels', 'programmes', 'movies', 'series'] as const satisfies readonly ListName[];
+const NAMES: readonly ListName[] = ['channels', 'movies', 'series', 'programmes'];
 const NOTHING: SearchLists = { channels: [], programmes: [], movies: [], series: [] };
 
 const worker: Searcher = {
@@ -69,13 +70,22 @@ export class SearchedLists {
   private sending: Promise<unknown> = Promise.resolve();
   private releaseWorker: (() => void) | null = null;
 
-  /** The worker stays until `release`, and with it what it has been given. */
-  hold(): void {
-    const isKept = this.isSent && this.searcher === worker && hasAppWorker();
+  /**
+   * The worker stays until `release`, and with it what it has been given.
+   * @returns true once everything was sent anew, as the worker had lost it
+   */
+  async hold(): Promise<boolean> {
+    const isThere = this.isSent && this.searcher === worker && hasAppWorker();
     this.releaseWorker ??= holdAppWorker();
-    if (isKept) return;
     this.searcher = worker;
-    this.restart().catch((error: unknown) => log.warn('Search lists were not taken', error));
+    try {
+      if (isThere && (await this.isKept())) return false;
+      await this.restart();
+      return true;
+    } catch (error) {
+      log.warn('Search lists were not taken', error);
+      return false;
+    }
   }
 
   release(): void {
@@ -99,6 +109,12 @@ export class SearchedLists {
     } catch (error) {
       log.warn('Search list was not taken', `list=${name}`, error);
     }
+  }
+
+  /** At once, whatever the searcher still has: some of them may be locked now. */
+  forget(kind: CatalogKind): void {
+    this.lists[kind] = NOTHING[kind];
+    this.indexed[kind] = NOTHING[kind];
   }
 
   /** Null when the answer isn't wanted any more. */
@@ -161,6 +177,13 @@ export class SearchedLists {
     };
   }
 
+  /** Or the worker is another one than before. */
+  private async isKept(): Promise<boolean> {
+    const { sessionId } = this;
+    const { accepted } = await worker.index({ sessionId });
+    return accepted || sessionId !== this.sessionId;
+  }
+
   /** Another session, into which everything is sent anew. Fails when the searcher does. */
   private async restart(): Promise<void> {
     const sessionId = ++this.sessionId;
@@ -192,8 +215,8 @@ export class SearchedLists {
       const { accepted } = await searcher.index({ sessionId, ...part, continues: start > 0, hasMore });
       if (!accepted || (hasMore && !isWanted())) return;
     }
-    // Also when another list follows it: this is the one that is searched until then.
-    if (sessionId === this.sessionId) Object.assign(this.indexed, { [name]: list });
+    // When it isn't wanted any more, nothing that it holds is found until another one follows.
+    if (sessionId === this.sessionId) Object.assign(this.indexed, { [name]: isWanted() ? list : [] });
   }
 
   private note(level: 'info' | 'error', text: string, event: string, ...rest: unknown[]): void {
