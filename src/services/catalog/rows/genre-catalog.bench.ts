@@ -54,6 +54,7 @@ const record = (film: number): TmdbTitleRecord => ({
   },
 });
 
+const TOP_250 = [{ id: '7', name: 'IMDB TOP 250' }];
 const facts: TitleFactsProvider = {
   kind: 'movies',
   resolve: async () => records,
@@ -67,7 +68,7 @@ test('200,000 films become titles and rows, and keys get through', () =>
     {
       'one plain pass over the names': () => entries.map(({ name }) => name.toLowerCase().normalize('NFD')),
       'grouping them into titles': () => runGeneratorAsync(groupTitles(entries), createInputYield()),
-      'arranging them in rows': () => buildGenreCatalog(entries, 'movies', facts, []),
+      'arranging them in rows': () => buildGenreCatalog(entries, 'movies', facts, TOP_250),
     },
     { rounds: 7, heldAtMost: { 'grouping them into titles': 100, 'arranging them in rows': 100 } },
   ));

@@ -126,7 +126,7 @@ export function* specialRows(
   );
   return [
     ...(yield* rankedRows(BEFORE_TOP_250, known, today)),
-    ...imdbTopRow(groups, categories),
+    ...(yield* imdbTopRow(groups, categories)),
     ...(yield* rankedRows(AFTER_TOP_250, known, today)),
   ];
 }
@@ -173,18 +173,22 @@ function* rankedRows(
 }
 
 /** The provider's own category of the 250 best films, by the numbers in the copies' names. */
-function imdbTopRow(groups: readonly TitleGroup[], categories: readonly CatalogCategory[]): CatalogRow[] {
+function* imdbTopRow(
+  groups: readonly TitleGroup[],
+  categories: readonly CatalogCategory[],
+): Generator<void, CatalogRow[]> {
   const ids = new Set(categories.filter(({ name }) => /imdb top 250/i.test(name)).map(({ id }) => id));
   if (ids.size === 0) return [];
-  const ranked = groups
-    .filter(({ unreleased }) => !unreleased)
-    .map((title) => {
-      const copies = title.versions.filter(({ categoryId }) => ids.has(categoryId));
-      return { title, rank: Math.min(...copies.map(({ name }) => imdbRank(name)).filter(Boolean)) };
-    })
-    .filter(({ rank }) => rank <= TMDB.IMDB_TITLE_CAP)
-    .sort((a, b) => a.rank - b.rank);
+  const ranked: { title: TitleGroup; rank: number }[] = [];
+  for (const [index, title] of groups.entries()) {
+    if (index % YIELD_BATCH === 0) yield;
+    if (title.unreleased) continue;
+    const copies = title.versions.filter(({ categoryId }) => ids.has(categoryId));
+    const rank = Math.min(...copies.map(({ name }) => imdbRank(name)).filter(Boolean));
+    if (rank <= TMDB.IMDB_TITLE_CAP) ranked.push({ title, rank });
+  }
   if (ranked.length === 0) return [];
+  ranked.sort((a, b) => a.rank - b.rank);
   return [
     {
       id: ROWS.imdbTop,
