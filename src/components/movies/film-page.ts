@@ -3,6 +3,7 @@
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
+import { titleYear } from '../../services/catalog/title-pictures';
 import { cachedVodInfo } from '../../services/catalog/xtream-lists';
 import { readMovieHash } from '../../services/media/movie-hash';
 import type { PreviewCandidate } from '../../services/media/preview-choice';
@@ -94,7 +95,7 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
     const minutes = Math.floor(seconds / 60);
     const genres = (currentGroup?.genres ?? []).map((id) => localizedGenreName('movies', id)).filter(Boolean);
     return [
-      year || String(currentGroup?.year || ''),
+      year || String((currentGroup && titleYear(currentGroup)) || ''),
       minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
       genres.slice(0, 3).join(', ') || (info?.genre ?? ''),
       extras.originalTitleLine(),
