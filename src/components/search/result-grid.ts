@@ -26,9 +26,9 @@ export class ResultGrid {
     private readonly focus: FocusHolder,
   ) {
     this.lists = {
-      movies: this.listOf('movies', TITLES),
-      series: this.listOf('series', TITLES),
-      channels: this.listOf('channels', CHANNELS),
+      movies: this.listOf('movies', RESULTS.movies, TITLES),
+      series: this.listOf('series', RESULTS.series, TITLES),
+      channels: this.listOf('channels', RESULTS.channels, CHANNELS),
     };
   }
 
@@ -62,9 +62,12 @@ export class ResultGrid {
     </div>`;
   }
 
-  private listOf<Kind extends GridKind>(kind: Kind, shape: Shape): LongList {
-    const { keyOf, draw } = RESULTS[kind] as unknown as ResultCards<ResultOf<Kind>>;
-    const items = () => this.results[kind].items as readonly ResultOf<Kind>[];
+  private listOf<Kind extends GridKind>(
+    kind: Kind,
+    { keyOf, draw }: ResultCards<ResultOf<Kind>>,
+    shape: Shape,
+  ): LongList {
+    const items = () => this.results[kind].items;
     return new LongList({
       ...shape,
       root: () => this.container,

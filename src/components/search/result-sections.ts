@@ -45,7 +45,7 @@ const ROWS_HEIGHT = 420;
 export class ResultSections {
   private results: SearchResults = NO_RESULTS;
   private hasCatalog = false;
-  /** Where on the screen the focus moves down and up. */
+  /** Where on the screen the focus left a rail: it enters the next one there. */
   private across = MARGIN;
   private readonly withCatalog: readonly Section[];
   private readonly liveOnly: readonly Section[];
@@ -56,9 +56,9 @@ export class ResultSections {
   ) {
     const programmes = this.rows('programmes', RESULTS.programmes, PROGRAMME_PITCH);
     this.withCatalog = [
-      this.rail('movies', TITLES),
-      this.rail('series', TITLES),
-      this.rail('channels', CHANNELS),
+      this.rail('movies', RESULTS.movies, TITLES),
+      this.rail('series', RESULTS.series, TITLES),
+      this.rail('channels', RESULTS.channels, CHANNELS),
       programmes,
     ];
     this.liveOnly = [this.rows('channels', CHANNEL_ROWS, CHANNEL_PITCH), programmes];
@@ -83,20 +83,7 @@ export class ResultSections {
   markup(): SafeMarkup {
     const digits = String(channelStore.channels.length).length;
     return html`<div class="search-results ${this.hasCatalog ? 'has-rails' : ''}" data-key="results"
-      style="--number-digits:${digits}">${this.shown.map(
-        ({
-          id,
-          label,
-          list,
-          pitch,
-          isRail,
-          count,
-        }) => html`<section class="search-section" data-key="section:${id}">
-        <h2 class="search-heading">${translate(label)}</h2>
-        <div class="${isRail ? 'search-rail' : 'search-rows'}" data-key="scroll:${id}"
-          style="--rows-length:${count() * pitch}px">${list.markup()}</div>
-      </section>`,
-      )}</div>`;
+      style="--number-digits:${digits}">${this.shown.map(sectionMarkup)}</div>`;
   }
 
   // The focus
@@ -117,11 +104,9 @@ export class ResultSections {
     const at = shown.findIndex(({ list }) => list.focused >= 0);
     const section = shown[at];
     if (!section) return this.focusFirst();
-    if (section.list.move(direction)) {
-      if (section.isRail) this.noteAcross();
-      return true;
-    }
-    if (direction === 'left' || direction === 'right') return true;
+    if (section.list.move(direction) || direction === 'left' || direction === 'right') return true;
+    const box = section.isRail && this.focus.focused?.getBoundingClientRect();
+    if (box) this.across = box.left + box.width / 2;
     const next = shown[at + (direction === 'down' ? 1 : -1)];
     return next !== undefined && this.enter(next);
   }
@@ -138,11 +123,6 @@ export class ResultSections {
     return list.focus(Math.min(position, count() - 1));
   }
 
-  private noteAcross(): void {
-    const box = this.focus.focused?.getBoundingClientRect();
-    if (box) this.across = box.left + box.width / 2;
-  }
-
   // What they consist of
 
   private get shown(): readonly Section[] {
@@ -150,9 +130,12 @@ export class ResultSections {
   }
 
   /** Behind the last card another one leads to all results, when there are more. */
-  private rail<Kind extends GridKind>(kind: Kind, { pitch, inSight, most }: RailShape): Section {
-    const { keyOf, draw, label } = RESULTS[kind] as unknown as ResultCards<ResultOf<Kind>>;
-    const items = () => this.results[kind].items as readonly ResultOf<Kind>[];
+  private rail<Kind extends GridKind>(
+    kind: Kind,
+    { keyOf, draw, label }: ResultCards<ResultOf<Kind>>,
+    { pitch, inSight, most }: RailShape,
+  ): Section {
+    const items = () => this.results[kind].items;
     const hasMore = () => this.results[kind].hasMore;
     const cards = () => Math.min(items().length, most);
     const leadsToAll = () => items().length > most || (items().length > 0 && hasMore());
@@ -188,7 +171,7 @@ export class ResultSections {
     { keyOf, draw, label }: ResultCards<ResultOf<Kind>>,
     pitch: number,
   ): Section {
-    const items = () => this.results[kind].items as readonly ResultOf<Kind>[];
+    const items = () => this.results[kind].items;
     const id = `${kind}-list`;
     const list = new LongList({
       root: () => this.container,
@@ -204,4 +187,12 @@ export class ResultSections {
     });
     return { id, label, list, pitch, isRail: false, count: () => items().length };
   }
+}
+
+function sectionMarkup({ id, label, list, pitch, isRail, count }: Section): SafeMarkup {
+  return html`<section class="search-section" data-key="section:${id}">
+    <h2 class="search-heading">${translate(label)}</h2>
+    <div class="${isRail ? 'search-rail' : 'search-rows'}" data-key="scroll:${id}"
+      style="--rows-length:${count() * pitch}px">${list.markup()}</div>
+  </section>`;
 }
