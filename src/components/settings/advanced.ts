@@ -72,7 +72,7 @@ export class AdvancedTools {
     const title = translate('settings.indexSearch');
     const field = textFieldMarkup(html`id="index-query" data-key="index-query"`, {
       value: this.indexQuery,
-      placeholder: 'title',
+      placeholder: translate('subtitle.searchTitle'),
       name: title,
     });
     return html`${rowMarkup(

@@ -177,7 +177,7 @@ export const MESSAGES_EN = {
   'settings.resetCustomizationHint': 'Shows your channels as your provider sends them.',
   'settings.resetCustomizationTitle': 'Reset all channel changes?',
   'settings.resetCustomizationMessage':
-    'Renamed, moved and hidden channels, guide mappings and channel time corrections all go back to how they were. Locked categories stay locked.',
+    'Renamed, moved and hidden channels, EPG mappings and channel time corrections all go back to how they were. Locked categories stay locked.',
   'settings.customizationReset': 'Channel changes reset',
   'settings.navChooseCategory': 'Choose category',
   'settings.navEnterReturn': 'Enter / return',
