@@ -248,8 +248,6 @@ export interface CatalogHost {
   readonly requestSignal: AbortSignal | null;
   /** The title whose page shows. */
   currentGroup: TitleGroup | null;
-  /** The title's page was opened from the categories. */
-  detailFromBrowse: boolean;
   open(account: PlaylistSource): Promise<void>;
   onBack(): void;
   /** Where Back on the page shown leads, for a title that is opened from it. */

@@ -28,14 +28,12 @@ import {
   type VersionsPart,
 } from './catalog-host';
 import { DetailExtras } from './detail/detail-extras';
+import { moveAlongRow, revealRow, scrollPageUp } from './detail/page-scrolling';
 import { SavedTitles } from './detail/saved-titles';
 import { VersionChoice } from './detail/version-choice';
 import { HomeKeeper } from './home/home-keeper';
 
 const log = createLogger('Catalog');
-/** Up on a page scrolls by this, or by the larger part of what is in sight. */
-const MIN_SCROLL_PX = 180;
-const SCROLL_SHARE = 0.65;
 
 export class CatalogView implements AppView, CatalogHost {
   readonly nav: SpatialNavigator;
@@ -46,9 +44,10 @@ export class CatalogView implements AppView, CatalogHost {
   readonly saved: SavedPart;
   readonly page: TitlePage;
   account: PlaylistSource | null = null;
-  mode: CatalogMode = 'browse';
   currentGroup: TitleGroup | null = null;
-  detailFromBrowse = false;
+  private shownMode: CatalogMode = 'browse';
+  /** What showed before the title's page. */
+  private modeBehindPage: CatalogMode = 'browse';
   /** Where Back on a page leads that was opened from elsewhere. */
   private deepLinkBack: (() => void) | null = null;
   private requestController: AbortController | null = null;
@@ -87,13 +86,21 @@ export class CatalogView implements AppView, CatalogHost {
     return this.mode === 'genres';
   }
 
+  get mode(): CatalogMode {
+    return this.shownMode;
+  }
+
+  set mode(mode: CatalogMode) {
+    if (this.shownMode !== 'detail') this.modeBehindPage = this.shownMode;
+    this.shownMode = mode;
+  }
+
   // Opening and leaving
 
   async open(account: PlaylistSource): Promise<void> {
     const startedAt = performance.now();
     const signal = this.beginRequests(account);
     this.deepLinkBack = null;
-    this.detailFromBrowse = false;
     this.landedFor = account.id;
     if (this.mode === 'detail') this.forgetPage();
     this.mode = 'browse';
@@ -117,7 +124,6 @@ export class CatalogView implements AppView, CatalogHost {
     this.beginRequests(account);
     if (!this.home.keepOnlyFor(account.id)) this.landedFor = '';
     this.deepLinkBack = onBack;
-    this.detailFromBrowse = false;
     const opening = this.versions.openGroup(group);
     if (this.currentGroup?.key === group.key) this.restoreFocusRing();
     else onBack(); // none of its copies may be seen
@@ -197,12 +203,12 @@ export class CatalogView implements AppView, CatalogHost {
       return;
     }
     if (this.mode === 'browse' && this.browse.handleBrowseAction(action)) return;
-    if (this.mode === 'detail' && (this.page.moveExtraFocus?.(action) || this.moveAlongDetailRow(action))) {
+    if (this.mode === 'detail' && (this.page.moveExtraFocus?.(action) || moveAlongRow(this.nav, action))) {
       return;
     }
     switch (action) {
       case 'up':
-        if (!this.nav.move('up') && !this.scrollDetailUp()) this.revealTabBar();
+        if (!this.nav.move('up') && !scrollPageUp(this.container)) this.revealTabBar();
         break;
       case 'down':
       case 'left':
@@ -236,16 +242,15 @@ export class CatalogView implements AppView, CatalogHost {
     this.deepLinkBack = null;
     this.forgetPage();
     goBack();
-    this.detailFromBrowse = false;
   }
 
   wayBack(): () => void {
-    const { account, deepLinkBack, detailFromBrowse } = this;
+    const { account, deepLinkBack, modeBehindPage } = this;
     return (
       deepLinkBack ??
       (() => {
         if (account && this.landedFor !== account.id) void this.open(account);
-        else if (detailFromBrowse || !this.home.returnToGenres()) this.browse.renderBrowse();
+        else if (modeBehindPage === 'browse' || !this.home.returnToGenres()) this.browse.renderBrowse();
       })
     );
   }
@@ -258,7 +263,6 @@ export class CatalogView implements AppView, CatalogHost {
   private onSelect(): void {
     const element = this.nav.focused;
     if (!element || !this.account || this.browse.select(element)) return;
-    if (this.mode === 'browse') this.detailFromBrowse = true;
     if (this.extras.select(element) || this.versions.select(element) || this.page.selectExtra(element))
       return;
     const { itemId: id } = element.dataset;
@@ -280,7 +284,6 @@ export class CatalogView implements AppView, CatalogHost {
     if (this.mode === 'detail') {
       this.extras.closePerson();
       this.deepLinkBack = null;
-      this.detailFromBrowse = false;
       this.forgetPage();
       if (!this.home.returnToGenres()) {
         this.browse.renderBrowse();
@@ -321,41 +324,13 @@ export class CatalogView implements AppView, CatalogHost {
     this.handlers.onRevealTabBar();
   }
 
-  /** Left and right never leave a row of people or titles. */
-  private moveAlongDetailRow(action: KeyAction): boolean {
-    const { focused } = this.nav;
-    if ((action !== 'left' && action !== 'right') || !focused?.closest('.detail-people, .detail-title-row')) {
-      return false;
-    }
-    let next: Element | null = focused;
-    do next = action === 'right' ? next.nextElementSibling : next.previousElementSibling;
-    while (next && !next.hasAttribute('data-focusable'));
-    if (next) this.nav.focus(next as HTMLElement);
-    return true;
-  }
-
   private onFocusChanged(element: HTMLElement | null): void {
     if (this.mode === 'browse') this.browse.onFocusChanged(element);
-    const row = this.mode === 'detail' ? element?.closest('.detail-people, .detail-title-row') : null;
-    const scroller = row?.closest('.detail-scroll');
-    if (!row || !scroller) return;
-    const hidden = row.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom;
-    if (hidden > 0) scrollBy(scroller, hidden);
-  }
-
-  private scrollDetailUp(): boolean {
-    const scroller = this.mode === 'detail' && this.container.querySelector('.detail-scroll');
-    if (!scroller || scroller.scrollTop <= 0) return false;
-    scrollBy(scroller, -Math.max(MIN_SCROLL_PX, Math.round(scroller.clientHeight * SCROLL_SHARE)));
-    return true;
+    else revealRow(element);
   }
 
   private onScroll(element: Element): void {
     if (this.page.handleExtraScroll?.(element)) return;
     if (this.mode === 'browse') this.browse.onScroll(element);
   }
-}
-
-function scrollBy(scroller: Element, top: number): void {
-  scroller.scrollBy({ top, behavior: scroller.hasAttribute('data-smooth-scroll') ? 'smooth' : 'instant' });
 }

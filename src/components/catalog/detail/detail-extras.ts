@@ -17,6 +17,7 @@ import { showToast } from '../../toolkit/toast';
 import type { CatalogHost, ExtrasPart } from '../catalog-host';
 import { oneDecimal, ratingValue } from '../rating-badge';
 import { FoldedText } from './folded-text';
+import { pageScroller } from './page-scrolling';
 import { PersonPanel } from './person-panel';
 import { type Found, TitleDiscovery } from './title-discovery';
 import { castRow, detailSection, detailTitleRow } from './title-rows';
@@ -182,15 +183,12 @@ export class DetailExtras implements ExtrasPart {
   afterDrawing(): void {
     const { container, requestSignal } = this.host;
     (this.isPersonOpen ? this.person.biography : this.plot).fit(container);
-    if (this.nextScroll !== null) this.scroller?.scrollTo({ top: this.nextScroll, behavior: 'instant' });
+    if (this.nextScroll !== null)
+      pageScroller(container)?.scrollTo({ top: this.nextScroll, behavior: 'instant' });
     this.nextScroll = null;
     if (!this.discovery.signal.aborted || !requestSignal) return;
     this.discovery.search();
     this.person.load(this.discovery.signal);
-  }
-
-  private get scroller(): Element | null {
-    return this.host.container.querySelector('.detail-scroll');
   }
 
   get isPersonOpen(): boolean {
@@ -231,7 +229,7 @@ export class DetailExtras implements ExtrasPart {
   private openPerson(index: number): void {
     const person = this.found.details.people[index];
     if (!person) return;
-    this.scrollBehindPerson = this.scroller?.scrollTop ?? 0;
+    this.scrollBehindPerson = pageScroller(this.host.container)?.scrollTop ?? 0;
     this.nextScroll = 0;
     this.person.open(person, this.discovery.signal);
     this.host.page.renderDetail();

@@ -12,6 +12,7 @@ import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 import { poster } from '../poster';
+import { pageScroller } from './page-scrolling';
 
 export interface TitlePageContent {
   /** The copy that the page shows. */
@@ -86,7 +87,7 @@ export class TitleFrame {
   constructor(private readonly host: CatalogHost) {}
 
   get scroller(): HTMLElement | null {
-    return this.host.container.querySelector('.detail-scroll');
+    return pageScroller(this.host.container);
   }
 
   /** The page is left: the next one starts at its top. */

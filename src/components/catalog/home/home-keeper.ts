@@ -115,7 +115,6 @@ export class HomeKeeper implements HomePart {
     const { catalog, notice } = rows.arrange(keepsPersonalRows);
     this.unpark();
     this.host.mode = 'genres';
-    this.host.detailFromBrowse = false;
     this.screen.setCatalog(catalog, notice);
   }
 

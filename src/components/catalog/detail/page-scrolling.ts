@@ -1,0 +1,45 @@
+/** How the focus and the scrolling of a title's page go together; its people and similar titles stand in rows. */
+
+import type { KeyAction } from '../../toolkit/key-action';
+import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
+
+const ROWS = '.detail-people, .detail-title-row';
+/** Up scrolls by this, or by the larger part of what is in sight. */
+const MIN_SCROLL_PX = 180;
+const SCROLL_SHARE = 0.65;
+
+export function pageScroller(container: HTMLElement): HTMLElement | null {
+  return container.querySelector('.detail-scroll');
+}
+
+/** Left and right never leave a row. False outside of one. */
+export function moveAlongRow(nav: SpatialNavigator, action: KeyAction): boolean {
+  const { focused } = nav;
+  if ((action !== 'left' && action !== 'right') || !focused?.closest(ROWS)) return false;
+  let next: Element | null = focused;
+  do next = action === 'right' ? next.nextElementSibling : next.previousElementSibling;
+  while (next && !next.hasAttribute('data-focusable'));
+  if (next) nav.focus(next as HTMLElement);
+  return true;
+}
+
+/** The row that the focus has come to is seen as a whole. */
+export function revealRow(focused: HTMLElement | null): void {
+  const row = focused?.closest(ROWS);
+  const scroller = row?.closest('.detail-scroll');
+  if (!row || !scroller) return;
+  const hidden = row.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom;
+  if (hidden > 0) scrollBy(scroller, hidden);
+}
+
+/** False when the page shows its top. */
+export function scrollPageUp(container: HTMLElement): boolean {
+  const scroller = pageScroller(container);
+  if (!scroller || scroller.scrollTop <= 0) return false;
+  scrollBy(scroller, -Math.max(MIN_SCROLL_PX, Math.round(scroller.clientHeight * SCROLL_SHARE)));
+  return true;
+}
+
+function scrollBy(scroller: Element, top: number): void {
+  scroller.scrollBy({ top, behavior: scroller.hasAttribute('data-smooth-scroll') ? 'smooth' : 'instant' });
+}
