@@ -204,3 +204,13 @@ test('a held key opens no larger card; a rest does', () => {
   vi.advanceTimersByTime(100);
   expect(container.querySelector('.gh-peek')?.textContent).toContain('Three 0');
 });
+
+test('the larger card stays with its card, even if the next row has the same title', () => {
+  const titles = films(3, 'Same');
+  const { press } = open([row(1, 'One', titles), row(2, 'Two', titles)]);
+  press('down');
+  vi.advanceTimersByTime(1000);
+  expect(container.querySelector('.gh-peek')).not.toBeNull();
+  press('down');
+  expect(container.querySelector('.gh-peek')).toBeNull();
+});

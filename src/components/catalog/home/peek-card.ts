@@ -25,7 +25,8 @@ const MARGIN = 16;
 export class PeekCard {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private element: HTMLElement | null = null;
-  private shownKey = '';
+  /** The card that it lies over. Rows may show the same title. */
+  private card: Element | null = null;
 
   /**
    * @param home what it opens in
@@ -40,9 +41,11 @@ export class PeekCard {
   schedule(): void {
     const current = this.current();
     const key = current?.title.key;
-    if (this.element && current && key === this.shownKey) {
+    const card = this.focusedCard;
+    if (this.element && current && card && card === this.card) {
       morph(this.element, peekMarkup(current));
-      if (this.place(this.element)) return;
+      this.place(this.element, card);
+      return;
     }
     this.close();
     if (key === undefined) return;
@@ -58,30 +61,33 @@ export class PeekCard {
     this.element = null;
   }
 
+  private get focusedCard(): Element | null {
+    return this.home.querySelector('.gh-row .title-card.focused');
+  }
+
   private open(peek: Peek): void {
+    const card = this.focusedCard;
+    if (!card) return;
     const element = document.createElement('div');
     element.className = 'gh-peek';
     morph(element, peekMarkup(peek));
     this.home.append(element);
     this.element = element;
-    this.shownKey = peek.title.key;
-    this.place(element);
+    this.card = card;
+    this.place(element, card);
     requestAnimationFrame(() => requestAnimationFrame(() => element.classList.add('is-open')));
   }
 
-  /** Over the card's picture, as far as that is possible within the home. False without a card. */
-  private place(element: HTMLElement): boolean {
-    const card = this.home.querySelector('.gh-row .title-card.focused .title-card-art');
-    if (!card) return false;
+  /** Over the card's picture, as far as that is possible within the home. */
+  private place(element: HTMLElement, card: Element): void {
     const home = this.home.getBoundingClientRect();
-    const art = card.getBoundingClientRect();
+    const art = card.querySelector('.title-card-art')!.getBoundingClientRect();
     const { offsetWidth: width } = element;
     const { offsetHeight: artHeight } = element.querySelector<HTMLElement>('.title-card-art')!;
     const left = art.left + art.width / 2 - home.left - width / 2;
     const top = art.top + art.height / 2 - home.top - artHeight / 2;
     element.style.left = `${clamp(left, MARGIN, home.width - width - MARGIN)}px`;
     element.style.top = `${Math.min(top, home.height - MARGIN - element.offsetHeight)}px`;
-    return true;
   }
 }
 
