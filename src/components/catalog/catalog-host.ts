@@ -122,6 +122,8 @@ export interface HomePart {
   getIndexEntries(): readonly CatalogIndexEntry[];
   /** The title that holds a copy with that id. */
   groupForVersion(id: string): TitleGroup | null;
+  /** What the parental lock hides of the viewer's saved copies. */
+  lockedAmong(ids: readonly string[]): ReadonlySet<string>;
   /** False when the view has to show the categories. */
   openGenreHome(account: PlaylistSource, signal: AbortSignal): Promise<boolean>;
   /** Draws the home from what is known; for changed lists of the viewer. */

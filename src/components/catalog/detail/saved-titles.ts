@@ -4,7 +4,6 @@ import { translate } from '../../../i18n/translate';
 import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
 import { versionTag } from '../../../services/catalog/title-names';
 import { posterUrl } from '../../../services/catalog/title-pictures';
-import { parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { StorageService } from '../../../services/storage/storage-service';
 import {
@@ -49,14 +48,15 @@ export class SavedTitles implements SavedPart {
     return new Set(this.watchlist().map(({ itemId }) => itemId));
   }
 
-  /** Titles that the catalogue lacks are made of what the list knows, unless they may be locked or are hidden. */
+  /** Titles that the catalogue lacks are made of what the list knows, unless they are locked or hidden copies. */
   watchlistTitles(): TitleGroup[] {
-    const { account, home, kind } = this.host;
+    const { account, home } = this.host;
     if (!account) return [];
-    const mayBeLocked = parentalLockAffectsIndex(account.id, kind.catalogKind);
+    const ids = this.watchlist().map(({ itemId }) => itemId);
+    const locked = home.lockedAmong(ids.filter((id) => !home.groupForVersion(id)));
     const hidden = StorageService.getHiddenVersionTags(account.id);
     const titles = this.watchlist().flatMap((entry) => {
-      const isSecret = mayBeLocked || hidden.includes(versionTag(entry.name));
+      const isSecret = locked.has(entry.itemId) || hidden.includes(versionTag(entry.name));
       return home.groupForVersion(entry.itemId) ?? (isSecret ? [] : titleOf(entry));
     });
     return [...new Set(titles)];

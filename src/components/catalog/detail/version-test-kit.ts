@@ -3,6 +3,7 @@
 import { vi } from 'vitest';
 import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
+import { parentalLock } from '../../../services/parental/parental-lock';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { VersionFactsRecord } from '../../../services/storage/user-data-records';
@@ -68,6 +69,7 @@ export function standInView(groups: readonly TitleGroup[] = [], kind: TitleKind 
     onBack: vi.fn(),
     home: {
       ...{ categories: [], genreCatalog: null, updateHomeVersions: vi.fn(), showGenreHome: vi.fn() },
+      lockedAmong: (ids: string[]) => new Set(parentalLock.stateKey() === 'open' ? [] : ids),
       groupForVersion: (id: string) =>
         groups.find(({ versions }) => versions.some((copy) => copy.id === id)) ?? null,
     },

@@ -59,6 +59,10 @@ export class HomeKeeper implements HomePart {
     return (genreCatalog && titlesByVersionId(genreCatalog.groups).get(id)) ?? null;
   }
 
+  lockedAmong(ids: readonly string[]): ReadonlySet<string> {
+    return this.build?.rows?.lockedAmong(ids) ?? new Set(ids);
+  }
+
   // Opening
 
   async openGenreHome(account: PlaylistSource, signal: AbortSignal): Promise<boolean> {

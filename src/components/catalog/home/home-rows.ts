@@ -206,8 +206,8 @@ export class HomeRows {
     return continueWatchingRow(points, catalog.groups, this.lockedAmong(unknown));
   }
 
-  /** Before the index is there nobody knows: they stay out of sight. */
-  private lockedAmong(ids: readonly string[]): ReadonlySet<string> {
+  /** What the parental lock hides of saved copies. Before the index is there nobody knows: all of them. */
+  lockedAmong(ids: readonly string[]): ReadonlySet<string> {
     const { accountId, kind, library } = this;
     if (library.index) return lockedTitles(library.index, accountId, ids);
     return new Set(parentalLockAffectsIndex(accountId, kind.catalogKind) ? ids : []);
