@@ -19,7 +19,7 @@ export const SERIES_LISTS: TitleLists = { resumeExtras: resumedInSeries, continu
 /** The episodes around the one that goes on; nothing when the series isn't known any more. */
 async function resumedInSeries(
   { account, home }: CatalogHost,
-  { accountId, itemId, watchlistOwner }: ResumePoint,
+  { accountId, itemId, name, watchlistOwner, episodeQueue = [] }: ResumePoint,
 ): Promise<Partial<VodPlayback>> {
   const seriesId = watchlistOwner?.itemId;
   if (!account || account.id !== accountId || !seriesId) return {};
@@ -37,8 +37,14 @@ async function resumedInSeries(
   };
   const playback = playbackInSeries(wanted, allEpisodes(info), itemId);
   if (!playback) return {};
-  const { seriesEpisodes, episodeQueue, subtitles, searchMeta } = playback;
-  return { seriesEpisodes, episodeQueue, subtitles, searchMeta };
+  // Their names may be another copy's: they stay as the page showed them.
+  const titles = new Map([[itemId, name], ...episodeQueue.map((one) => [one.itemId, one.title] as const)]);
+  const named = (episodes: readonly VodPlayback[] = []) =>
+    episodes.map((one) => ({ ...one, title: titles.get(one.itemId) ?? one.title }));
+  return {
+    ...{ subtitles: playback.subtitles, searchMeta: playback.searchMeta },
+    ...{ seriesEpisodes: named(playback.seriesEpisodes), episodeQueue: named(playback.episodeQueue) },
+  };
 }
 
 function continueTiles(host: CatalogHost): SafeMarkup[] {
