@@ -35,7 +35,12 @@ export class PeekCard {
   constructor(
     private readonly home: HTMLElement,
     private readonly current: () => Peek | null,
-  ) {}
+  ) {
+    // Rows that came in above may have moved the card.
+    home.addEventListener('transitionend', () => {
+      if (this.element && this.card) this.place(this.element, this.card);
+    });
+  }
 
   /** The focus has moved, or what it is on was drawn anew. */
   schedule(): void {
