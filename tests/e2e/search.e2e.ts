@@ -24,6 +24,9 @@ test('one search finds films, series, channels and programmes, and Back from eac
   expect(await app.focused()).toBe(film);
 
   await app.press('down', 'down', 'down');
+  await expect.poll(() => app.focused()).toMatch(/Live now$/);
+  await app.press('down', 'ok');
+  await expect.poll(() => app.focused()).toMatch(/Reminder set$/);
   while (!(await app.focused()).endsWith('Catch up')) await app.press('down');
   const programme = await app.focused();
   await app.press('ok');

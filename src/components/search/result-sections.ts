@@ -40,7 +40,9 @@ const TITLES: RailShape = { pitch: 208, inSight: 8, most: 20 };
 const CHANNELS: RailShape = { pitch: 288, inSight: 6, most: 10 };
 const CHANNEL_PITCH = 88;
 const PROGRAMME_PITCH = 109;
-const ROWS_HEIGHT = 420;
+const LEAST_ROWS = 4;
+/** At the bottom, rows run out under the edge. */
+const ROWS_FADE = 48;
 
 export class ResultSections {
   private results: SearchResults = NO_RESULTS;
@@ -83,7 +85,7 @@ export class ResultSections {
   markup(): SafeMarkup {
     const digits = String(channelStore.channels.length).length;
     return html`<div class="search-results ${this.hasCatalog ? 'has-rails' : ''}" data-key="results"
-      style="--number-digits:${digits}">${this.shown.map(sectionMarkup)}</div>`;
+      style="--number-digits:${digits};--rows-fade:${ROWS_FADE}px">${this.shown.map(sectionMarkup)}</div>`;
   }
 
   // The focus
@@ -178,7 +180,8 @@ export class ResultSections {
       key: id,
       position: `data-${id}`,
       pitch,
-      assumedSize: ROWS_HEIGHT,
+      assumedSize: LEAST_ROWS * pitch,
+      fade: ROWS_FADE,
       overscan: 6,
       count: () => items().length,
       items: () => (position, place) => draw(items()[position]!, place),
@@ -193,6 +196,6 @@ function sectionMarkup({ id, label, list, pitch, isRail, count }: Section): Safe
   return html`<section class="search-section" data-key="section:${id}">
     <h2 class="search-heading">${translate(label)}</h2>
     <div class="${isRail ? 'search-rail' : 'search-rows'}" data-key="scroll:${id}"
-      style="--rows-length:${count() * pitch}px">${list.markup()}</div>
+      style="--rows-length:${count() * pitch}px;--rows-least:${Math.min(count(), LEAST_ROWS) * pitch}px">${list.markup()}</div>
   </section>`;
 }
