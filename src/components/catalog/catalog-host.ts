@@ -49,6 +49,8 @@ export interface Overlay {
   readonly visible: boolean;
   /** False while it isn't visible. */
   handleAction(action: KeyAction): boolean;
+  /** Without an answer. */
+  hide(): void;
 }
 
 /** Seasons with episodes, and how many episodes there are in all of them. */
@@ -235,7 +237,6 @@ export interface SavedPart {
   playSavedEntry(point: ResumePoint): Promise<void>;
   /** Asks first whether to go on, to look at the page, or to forget the title. */
   confirmResumeChoice(point: ResumePoint, group: TitleGroup): void;
-  hideMenu(): void;
 }
 
 export interface CatalogHost {

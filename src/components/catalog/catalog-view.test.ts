@@ -92,6 +92,14 @@ test('who wants categories gets no home, and nothing is asked for one', async ()
   expect(onBack).toHaveBeenCalled();
 });
 
+test('a question goes with its view, as when a reminder leads to a channel', async () => {
+  await view.open(account('a'));
+  for (const key of ['left', 'down', 'down', 'down', 'down', 'select'] as const) view.handleAction(key);
+  expect(view.isPromptVisible).toBe(true);
+  view.dismissPrompt();
+  expect(view.isPromptVisible).toBe(false);
+});
+
 test('a lock closed in the settings takes its titles off the home and from their page at once, and after a start', async () => {
   const film = 'Ninth Floor Thunder'; // the most popular one
   const sees = () => container.textContent.includes(film);

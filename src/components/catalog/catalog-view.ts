@@ -175,7 +175,7 @@ export class CatalogView implements AppView, CatalogHost {
   }
 
   private endRequests(): void {
-    this.saved.hideMenu();
+    this.saved.overlay.hide();
     this.extras.endRequests();
     this.requestController?.abort();
     this.requestController = null;
@@ -311,7 +311,7 @@ export class CatalogView implements AppView, CatalogHost {
   }
 
   dismissPrompt(): void {
-    this.saved.hideMenu();
+    for (const overlay of this.overlays) overlay.hide();
   }
 
   private get overlays(): Overlay[] {

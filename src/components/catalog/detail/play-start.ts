@@ -58,9 +58,12 @@ export class PlayStart {
     );
   }
 
-  /** The subtitles are there, or can't be had: what waits for them plays, be the question answered or not. */
+  /**
+   * The subtitles are there, or can't be had: what waits for them plays, be the question answered or not. When it is gone,
+   * so is the viewer.
+   */
   subtitlesEnded(): void {
-    const { asked } = this;
+    const asked = this.prompt.visible ? this.asked : null;
     this.asked = null;
     this.prompt.hide();
     if (asked) void this.playQuietly(asked);

@@ -83,10 +83,6 @@ export class SavedTitles implements SavedPart {
     });
   }
 
-  hideMenu(): void {
-    this.overlay.hide();
-  }
-
   async playSavedEntry({ accountId, kind, itemId }: ResumePoint): Promise<void> {
     const { account, handlers, home, mode, requestSignal } = this.host;
     const credentials = account && sourceCredentials(account);

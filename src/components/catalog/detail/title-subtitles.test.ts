@@ -168,3 +168,16 @@ test.each([
     expect(start.prompt.visible).toBe(false);
   },
 );
+
+test('what waits for subtitles does not play over what the viewer has gone to meanwhile', async () => {
+  StorageService.setSubtitleLanguagePriority(['en']);
+  const { subtitles, start } = openPage({});
+  void subtitles.readNow();
+  await vi.waitFor(() => expect(reads).toHaveLength(1));
+  const play = vi.fn();
+  start.play(play);
+  start.prompt.hide();
+  reads[0]!.end('en');
+  await vi.waitFor(() => expect(subtitles.isReading).toBe(false));
+  expect(play).not.toHaveBeenCalled();
+});
