@@ -206,7 +206,8 @@ export class GenreHome {
     // Another section may be in front while something still arrives here.
     if (!this.isShown || !this.element.checkVisibility()) return;
     const picture = this.grid.source ? '' : this.rows.picture;
-    setTabBarBackdrop(picture, picture !== '');
+    const isCovered = this.rows.side.isOpen || this.picker.isOpen;
+    setTabBarBackdrop(picture, picture !== '' && !isCovered);
   }
 
   private get isShown(): boolean {

@@ -35,7 +35,7 @@ export interface RowsViewHandlers {
   resolutionFor(title: TitleGroup): string;
   columnActions(): ColumnActions;
   onRevealTabBar(): void;
-  /** The large picture is another one, or is in sight again. */
+  /** The large picture is another one, or is in sight again; or the column opens over it. */
   onPicture(): void;
   /** The button beneath the large picture. */
   onPlay(title: TitleGroup, resume: ResumePoint | undefined): void;
@@ -147,14 +147,16 @@ export class RowsView {
   /** After every move: what has the focus, and what that brings into sight. */
   drawFocus(): void {
     if (!this.catalog) return;
-    const { place, row, follower } = this;
+    const { place, row, follower, side } = this;
     const isSameRow = place === this.drawnPlace;
+    const wasOpen = side.isOpen;
     follower.follow(row);
-    this.side.markFocus(this.hasColumnFocus);
+    side.markFocus(this.hasColumnFocus);
     this.drawPlaces(false);
     if (isHeroAway(place)) follower.hide();
     else if (row && isSameRow) follower.drawSoon(row);
     else follower.draw(false);
+    if (side.isOpen !== wasOpen) this.handlers.onPicture();
     this.peek.schedule();
   }
 

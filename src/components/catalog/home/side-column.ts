@@ -68,6 +68,10 @@ export class SideColumn {
     this.markFocus(isOpen);
   }
 
+  get isOpen(): boolean {
+    return this.element.classList.contains('is-open');
+  }
+
   markFocus(isOpen: boolean): void {
     this.element.classList.toggle('is-open', isOpen);
     for (const one of this.element.querySelectorAll<HTMLElement>('[data-hero-action]')) {
