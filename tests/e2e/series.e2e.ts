@@ -43,5 +43,14 @@ test('episodes have names in every copy, and the next one follows over the end o
   await app.press('left', 'ok');
   await app.waitFor('the next season', () => document.querySelector('video')?.src.endsWith('/40020.mp4'));
   await app.playing('full screen');
+
+  // Play is there before the provider has told of the episodes, and keeps its word.
+  provider.answer('/player_api.php*action=get_series_info*', { delayMs: 1500 });
+  await app.press('back', 'back'); // the display, then the player
+  await page.getByText('Series', { exact: true }).click();
+  await page.locator('.title-card', { hasText: 'Saltmarsh' }).first().click();
+  await expect.poll(() => app.focused()).toBe('Play');
+  await app.press('ok');
+  await app.waitFor('its first episode', () => document.querySelector('video')?.src.endsWith('/42910.mp4'));
   expect(app.errors().filter((line) => !line.includes('404'))).toEqual([]);
 });

@@ -17,14 +17,16 @@ import type { SeriesCopies } from './series-copies';
 export class OpenSeries {
   /** 0 until the first copy is known. */
   season = 0;
-  /** The viewer wants this one's subtitles. */
-  picked: XtreamEpisode | null = null;
+  /** The viewer has asked for this one's subtitles. */
+  private picked: { episode: XtreamEpisode; at: number } | null = null;
   /** Most likely to play next: subtitles and pictures are made for it. */
   prepared: XtreamEpisode | null = null;
   /** Everything that the page asks for was answered. */
   isComplete = false;
   /** The first answer about this copy has come, or has failed. */
   isAnswered = false;
+  /** Play was pressed before the episodes were known. */
+  playsOnceKnown = false;
   /** Where episodes go on, by their places in the series. */
   private left: ReadonlyMap<string, ResumePoint> = new Map();
 
@@ -102,9 +104,15 @@ export class OpenSeries {
     return episode ? { episode, isLeft: last !== undefined } : null;
   }
 
-  /** What to get ready: the viewer's choice, else the episode after the last one watched. */
+  pick(episode: XtreamEpisode): void {
+    this.picked = { episode, at: Date.now() };
+  }
+
+  /** What to get ready: the viewer's choice until more was watched, else the episode after the last one watched. */
   toPrepare(group: TitleGroup | null): XtreamEpisode | null {
-    return this.picked ?? nextEpisodeAfter(this.episodes, this.lastWatched(group));
+    const { picked } = this;
+    const last = this.lastWatched(group);
+    return picked && !(last && last.at > picked.at) ? picked.episode : nextEpisodeAfter(this.episodes, last);
   }
 
   private lastWatched(group: TitleGroup | null): WatchedMark | null {

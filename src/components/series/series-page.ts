@@ -34,6 +34,8 @@ const MAX_OTHER_COPIES = 60;
 
 const MAX_REMEMBERED_SERIES = 8;
 
+const PLAY_NEXT = 'play-next';
+
 const log = createLogger('Series');
 
 export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
@@ -81,6 +83,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     shown.isAnswered = true;
     shown.chooseSeason();
     this.renderDetail();
+    if (this.playAwaited(shown)) return;
     this.prepare();
     const checked = subtitles.checkOnline(this.searchedEpisode(shown), signal);
     if (host.currentGroup) await this.readOtherCopies(shown, host.currentGroup, signal);
@@ -169,11 +172,15 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
 
   private playButtons(shown: OpenSeries): SafeMarkup[] {
     const next = shown.nextUp();
-    if (!next) return [];
+    if (!next) {
+      // Until the episodes are known: whoever opens a series and presses OK wants to watch it.
+      const text = translate(shown.playsOnceKnown ? 'common.loading' : 'catalog.play');
+      return shown.isAnswered ? [] : [playButton({ key: PLAY_NEXT, label: text, isMain: true })];
+    }
     const { id, season, episode } = next.episode;
     const word = translate(next.isLeft ? 'common.resume' : 'catalog.play');
     const label = `${word} S${season} · E${episode}`;
-    return [playButton({ key: 'play-next', label, isMain: true, data: { 'episode-id': id } })];
+    return [playButton({ key: PLAY_NEXT, label, isMain: true, data: { 'episode-id': id } })];
   }
 
   private episodeFacts(episode: XtreamEpisode): EpisodeFacts {
@@ -227,7 +234,10 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     if (episodeSubs) this.readSubtitlesOf(shown, episodeSubs);
     else if (season) this.selectSeason(shown, Number(season));
     else if (episodeId) this.playEpisode(shown, episodeId);
-    else return this.selectShared(element, shown.series);
+    else if (element.dataset.action === PLAY_NEXT) {
+      shown.playsOnceKnown = true;
+      this.renderDetail();
+    } else return this.selectShared(element, shown.series);
     return true;
   }
 
@@ -238,6 +248,16 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   }
 
   // Playing
+
+  /** True when Play was pressed while the episodes were loading, and the viewer still waits there. */
+  private playAwaited(shown: OpenSeries): boolean {
+    const next = shown.nextUp();
+    const isAwaited = shown.playsOnceKnown && this.host.nav.focused?.dataset.key === PLAY_NEXT;
+    shown.playsOnceKnown = false;
+    if (!next || !isAwaited) return false;
+    this.playEpisode(shown, next.episode.id);
+    return true;
+  }
 
   private playEpisode(shown: OpenSeries, id: string): void {
     this.start.play(() => this.startEpisode(id), shown.isPrepared(shown.ownEpisode(id)));
@@ -304,7 +324,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
       return;
     }
     if (!shown.isPrepared(episode)) this.subtitles.forget();
-    shown.picked = episode;
+    shown.pick(episode);
     shown.prepared = episode;
     void this.subtitles.readNow();
     this.prepare();
