@@ -78,3 +78,16 @@ test('a film left after a minute goes on from its page, which has the focus on "
   expect(position).toBeGreaterThan(70);
   expect(app.errors()).toEqual([]);
 });
+
+test('a channel that a reminder leads to ends what the page of a film reads: providers count that as a stream', async () => {
+  const provider = await sampleProvider();
+  provider.answer('/movie/*', { delayMs: 250 });
+  const app = await openFilm(provider);
+  await app.see('Preparing German subtitles from the video…');
+  provider.answer('/movie/*', { bytesPerSecond: 20, chunkBytes: 20 });
+  const isRead = () => provider.log.openStreams().includes(film.id);
+  await expect.poll(isRead, { timeout: 10_000 }).toBe(true);
+  const screens = await findPart(app, 'playChannel', 'togglePlayingFavorite');
+  await screens('playChannel', 0);
+  await expect.poll(isRead, { timeout: 10_000 }).toBe(false);
+});

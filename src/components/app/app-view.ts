@@ -24,7 +24,7 @@ export interface AppView {
   goToTop?(): void;
   /** Another section opens: ends work in the background and closes questions. */
   deactivate?(): void;
-  /** The viewer is back from the settings. */
+  /** The viewer is back from the settings or the search. */
   resumeSession?(): void;
   /** Back from the reminders, which were opened here. */
   focusReminderEntry?(): void;

@@ -105,6 +105,8 @@ export class Screens {
   ): void {
     const { player, channelList } = this;
     const { views } = this.app;
+    // A film's page may be reading its file, which counts as a stream with the provider.
+    for (const { view } of [views.entries.movies, views.entries.series]) view.deactivate();
     if (mode === 'mini' && !catchup) {
       player.play(index, catchup, scope, 'mini'); // in the live list, which asked for it
     } else if (!catchup && this.playsLive(index)) {

@@ -123,15 +123,20 @@ export class Sections {
     this.search.scheduleQuery(text);
     const showsResults = views.shown === views.entries.search;
     if (hasText && !showsResults) views.showView('search');
-    else if (!hasText && showsResults) views.showView(this.viewBeforeSearch ?? 'channels');
+    else if (!hasText && showsResults) this.returnFromSearch();
   }
 
   handleSearchClose(): void {
-    const { views } = this.app;
     this.search.deactivate();
     void this.search.setQuery('');
-    views.showView(this.viewBeforeSearch ?? 'channels');
+    this.returnFromSearch();
     this.viewBeforeSearch = null;
+  }
+
+  private returnFromSearch(): void {
+    const { views } = this.app;
+    views.showView(this.viewBeforeSearch ?? 'channels');
+    views.shown.view.resumeSession?.(); // a channel may have played meanwhile
   }
 
   /** Asks for the same text in another account. */
