@@ -69,7 +69,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['ru'],
     loadMessages: async () => (await import('./messages/ru')).MESSAGES_RU,
-    isUnfinished: true,
   },
   uk: {
     displayName: 'Українська',
