@@ -41,7 +41,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['es'],
     loadMessages: async () => (await import('./messages/es')).MESSAGES_ES,
-    isUnfinished: true,
   },
   fr: {
     displayName: 'Français',

@@ -92,7 +92,7 @@ export const MESSAGES_ES: MessageTable = {
   'channel.editMoveHint': 'Muévelo con arriba y abajo y pulsa OK.',
   'channel.editSelectFirst': 'Selecciona primero un canal o un grupo.',
   'channel.editSimpleHideOnly':
-    'Las categorías simplificadas solo se pueden ocultar. Para moverlas o cambiarles el nombre, desactiva las categorías simplificadas.',
+    'Las categorías simples solo se pueden ocultar. Para moverlas o cambiarles el nombre, desactiva Categorías simples.',
   'channel.editGroupExists': 'Ya existe un grupo con ese nombre.',
   'channel.editRename': 'Cambiar nombre',
   'channel.editGroup': 'Grupo',
@@ -116,7 +116,7 @@ export const MESSAGES_ES: MessageTable = {
 
   'live.tvChannels': 'Canales de TV',
   'live.eventsPpv': 'Eventos y PPV',
-  'live.simpleCategories': 'Categorías simplificadas',
+  'live.simpleCategories': 'Categorías simples',
   'live.otherEvents': 'Otros eventos',
   'live.idleFeeds': '{name}: sin eventos ahora',
   'live.countries': 'Países',
@@ -234,12 +234,12 @@ export const MESSAGES_ES: MessageTable = {
   'settings.timeCorrectionHint': 'Para guías cuyos programas salen antes o después de su hora.',
   'settings.manageReminders': 'Gestionar recordatorios ({count})',
   'settings.playback': 'Reproducción',
-  'settings.autoPlay': 'Reproducir el último canal al iniciar',
+  'settings.autoPlay': 'Ver el último canal al iniciar',
   'settings.usageStats': 'Estadísticas de uso',
   'settings.usageStatsHint':
     'Envía qué funciones se usan y los informes de fallos. Nunca tus cuentas ni lo que ves.',
   'settings.startupSection': 'Abrir al iniciar',
-  'settings.startupSectionHint': 'El último canal solo se reproduce si Abrir al iniciar es En vivo.',
+  'settings.startupSectionHint': 'El último canal solo arranca si Abrir al iniciar es En vivo.',
   'settings.channelCycleMode': 'Canal +/-',
   'settings.channelCycleModeHint':
     'Global recorre todos los canales. Lista actual no sale de la lista que estás viendo.',
@@ -258,7 +258,7 @@ export const MESSAGES_ES: MessageTable = {
   'settings.onlineSubtitles': 'Subtítulos en línea',
   'settings.subtitlesInAudioLanguage': 'Subtítulos en el idioma hablado',
   'settings.subtitlesInAudioLanguageHint':
-    'Desactivado: sin subtítulos si se habla en tu idioma de subtítulos preferido. Activado: también entonces.',
+    'Desactivado: sin subtítulos si se habla tu idioma preferido. Activado: también con subtítulos.',
   'settings.subtitleLanguagePriority': 'Idiomas de subtítulos',
   'settings.subtitleLanguageFirst': 'Preferido',
   'settings.subtitleLanguageFallback': 'Alternativo',
@@ -368,7 +368,7 @@ export const MESSAGES_ES: MessageTable = {
   'setup.continue': 'Continuar',
   'setup.subtitlesTitle': 'Idiomas de subtítulos',
   'setup.subtitlesHint':
-    '¿En qué idiomas quieres los subtítulos? El primero que marques se prueba primero (hasta 5).',
+    '¿En qué idiomas quieres los subtítulos? Marca hasta 5; el primero tiene preferencia.',
   'setup.audioTitle': 'Idiomas de audio',
   'setup.audioHint':
     '¿Qué idiomas entiendes? El audio original siempre va primero; si solo hay doblajes, se elige uno en estos idiomas.',
@@ -378,7 +378,7 @@ export const MESSAGES_ES: MessageTable = {
   'welcome.title': 'Te damos la bienvenida a {name}',
   'welcome.intro': 'Añade tu servicio IPTV para empezar a ver.',
   'welcome.enterOnTv': 'Introducir en la TV',
-  'welcome.enterOnTvHint': 'Una cuenta Xtream o un enlace de lista.',
+  'welcome.enterOnTvHint': 'Cuenta Xtream o enlace de lista.',
   'welcome.formTitle': 'Tu servicio IPTV',
   'welcome.xtream': 'Cuenta Xtream',
   'welcome.playlist': 'Enlace de lista',
@@ -470,7 +470,7 @@ export const MESSAGES_ES: MessageTable = {
   'catalog.subtitlesReadingProgress':
     'Preparando subtítulos en {language}… {percent} %, quedan unos {seconds} segundos',
   'catalog.subtitlesReadingProgressNoTime': 'Preparando subtítulos en {language}… {percent} %',
-  'catalog.subtitlesReady': 'Los subtítulos en {language} están listos y se usarán al reproducir.',
+  'catalog.subtitlesReady': 'Subtítulos listos: {language}. Se usarán al reproducir.',
   'catalog.subtitlesNotInFile': 'Ninguna versión de este título trae tus idiomas de subtítulos.',
   'catalog.subtitlesReadFailed': 'No se pudieron leer los subtítulos del archivo.',
   'catalog.subtitlesWaitTitle': 'Los subtítulos no están listos',
@@ -482,7 +482,7 @@ export const MESSAGES_ES: MessageTable = {
   'catalog.onlineSubtitlesChecking': 'Comprobando subtítulos en línea…',
   'catalog.onlineSubtitlesAvailable': 'Se usarán subtítulos en línea: {language}.',
   'catalog.onlineSubtitlesAlso': 'También hay subtítulos en línea: {language}.',
-  'catalog.subtitlesNotNeeded': 'Está en {language}: los subtítulos no se activan solos.',
+  'catalog.subtitlesNotNeeded': 'Audio: {language}. Los subtítulos no se activan solos.',
   'catalog.subtitlesBoxTitle': 'Subtítulos',
   'catalog.subtitlesChangeLanguage': 'Cambiar idioma',
   'catalog.subtitlesFromVideoTitle': 'Subtítulos del vídeo',
@@ -549,8 +549,8 @@ export const MESSAGES_ES: MessageTable = {
   'genre.languagesExcept': 'Idiomas: todos menos {languages}',
   'genre.watchlistModeChip': 'Añadiendo a Mi lista · Atrás para terminar',
   'genre.noFourK': 'Aún no hay títulos en 4K.',
-  'genre.onlyFourKMovies': 'Solo películas en 4K',
-  'genre.onlyFourKSeries': 'Solo series en 4K',
+  'genre.onlyFourKMovies': 'Solo en 4K',
+  'genre.onlyFourKSeries': 'Solo en 4K',
   'genre.viewAll': 'Ver los {count}',
 
   'player.menu': 'Menú',
@@ -562,7 +562,7 @@ export const MESSAGES_ES: MessageTable = {
   'player.audioTrack': 'Pista de audio',
   'player.subtitles': 'Subtítulos',
   'player.subtitleSync': 'Sincronizar subtítulos',
-  'player.subtitleSize': 'Tamaño del texto',
+  'player.subtitleSize': 'Tamaño',
   'player.subtitleStyle': 'Estilo',
   'player.play': 'Reproducir',
   'player.pause': 'Pausar',
