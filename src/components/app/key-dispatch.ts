@@ -22,7 +22,11 @@ type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'e
 type KeyRule = (context: KeyContext, press: KeyPress) => boolean;
 
 /** A foreign page lies over everything: nothing below it may move unseen. */
-const trailer: KeyRule = ({ screens }, { action }) => screens.trailer.handleAction(action);
+const trailer: KeyRule = ({ screens }, { action, top }) => {
+  const isTaken = screens.trailer.handleAction(action);
+  if (isTaken && !screens.trailer.visible) top.view.restoreFocusRing?.(); // a click may have opened it
+  return isTaken;
+};
 
 const numberGivenUp: KeyRule = (_, { action }) => {
   if (action !== 'number_cancel') return false;

@@ -30,10 +30,15 @@ export class TrailerPlayer {
     this.overlay.draw(html`<div class="trailer-box" data-box>
       <button type="button" class="control-button trailer-close focused" data-focusable
         data-trailer-close>${raw(BACK_ICON)}<span>${translate('common.back')}</span></button>
-      <iframe class="trailer-frame" data-key="${videoKey}" src="${trailerAddress(videoKey)}"
-        title="${translate('catalog.trailer')}" referrerpolicy="strict-origin-when-cross-origin"
-        allow="autoplay; encrypted-media; picture-in-picture; fullscreen" allowfullscreen></iframe>
+      <div class="trailer-picture">
+        <div class="spinner"></div>
+        <iframe data-key="${videoKey}" src="${trailerAddress(videoKey)}"
+          title="${translate('catalog.trailer')}" referrerpolicy="strict-origin-when-cross-origin"
+          allow="autoplay; encrypted-media; picture-in-picture; fullscreen" allowfullscreen></iframe>
+      </div>
     </div>`);
+    const picture = element.querySelector('.trailer-picture');
+    picture?.querySelector('iframe')?.addEventListener('load', () => picture.classList.add('is-loaded'));
     // A click into the frame gives it the keyboard: taken back, or Back would never reach us.
     const takeKeysBack = () =>
       setTimeout(() => {
