@@ -41,7 +41,7 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
   const app = {
     views: { top, shown: entries[top], all: Object.values(entries) },
     screens: {
-      trailer: overlay('trailer'),
+      trailer: { ...overlay('trailer'), visible: state.open === 'trailer' && action !== 'back' },
       reminderPrompt: overlay('reminderPrompt'),
       firstRunSetup: { visible: false, handleAction: () => false },
       welcome: overlay('welcome'),
@@ -65,6 +65,7 @@ const ON_TABS = { focused: true };
 
 test.each<[string, State, Name, KeyAction, string[]]>([
   ['a trailer', { open: 'trailer', tabBar: ON_TABS }, 'films', 'red', []],
+  ['a trailer that ends with it', { open: 'trailer' }, 'films', 'back', ['films.restoreFocusRing']],
   ['the sleep warning', { open: 'sleepTimer', tabBar: ON_TABS }, 'picture', 'up', []],
   ['a reminder', { open: 'reminderPrompt', views: { guide: ASKING } }, 'list', 'red', []],
   ['the question about leaving', { open: 'exitPrompt', tabBar: ON_TABS }, 'list', 'back', []],
