@@ -1,17 +1,23 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import type { Provider } from '../provider/provider.ts';
+import { type App, openApp } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
-test('one search finds films, series, channels and programmes, and Back from each leads to the same place', async () => {
-  const provider = await sampleProvider();
+async function openSearch(provider: Provider): Promise<App> {
   const { server: url, ...xtream } = provider.account;
   const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
   const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  await app.see('[data-live-group-key]');
+  await app.page.locator('[data-section="search"]').click();
+  return app;
+}
+
+test('one search finds films, series, channels and programmes, and Back from each leads to the same place', async () => {
+  const provider = await sampleProvider();
+  const app = await openSearch(provider);
   const { page } = app;
   const headings = () => page.locator('.search-heading').allTextContents();
 
-  await app.see('[data-live-group-key]');
-  await page.locator('[data-section="search"]').click();
   await app.type('lantern');
   await expect.poll(headings).toEqual(['Movies', 'Series', 'Channels', 'Programs']);
   await app.press('down', 'right', 'right');
@@ -43,4 +49,26 @@ test('one search finds films, series, channels and programmes, and Back from eac
   await app.type('nothing like it');
   await app.see('No results found.');
   expect(app.errors()).toEqual([]);
+});
+
+test('nothing moves away under the focus or the pointer', async () => {
+  const provider = await sampleProvider();
+  provider.answer('*action=get_vod_streams*', { delayMs: 8000 });
+  const app = await openSearch(provider);
+  const { mouse } = app.page;
+  const scrolled = () => app.page.evaluate(() => document.querySelector('.search-results')!.scrollTop);
+  await app.type('lantern');
+  await app.see('.found-programme');
+
+  await app.press('down', 'down', 'down', 'down', 'down');
+  await app.see('[data-key="section:movies-rail"]');
+  const box = await app.page.locator('.found-programme.focused').boundingBox();
+  expect(box!.y + box!.height).toBeLessThan(1080);
+
+  await mouse.move(600, 300);
+  await mouse.wheel(0, -2000);
+  await expect.poll(scrolled).toBe(0);
+  await mouse.move(300, 1060);
+  await mouse.move(300, 1050);
+  expect(await scrolled()).toBe(0);
 });

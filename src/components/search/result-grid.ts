@@ -9,11 +9,14 @@ import { type GridKind, RESULTS, type ResultCards, type ResultOf } from './resul
 interface Shape {
   columns: { count: number; pitch: number };
   pitch: number;
+  /** What is left below the whole rows: the next one begins to show there. */
+  fade: number;
 }
 
-const TITLES: Shape = { columns: { count: 8, pitch: 208 }, pitch: 370 };
-const CHANNELS: Shape = { columns: { count: 6, pitch: 288 }, pitch: 268 };
-const HEIGHT = 852;
+const HEIGHT = 884;
+const TITLES: Shape = { columns: { count: 8, pitch: 208 }, pitch: 370, fade: HEIGHT - 2 * 370 };
+const CHANNELS: Shape = { columns: { count: 6, pitch: 288 }, pitch: 268, fade: HEIGHT - 3 * 268 };
+const SHAPES: Record<GridKind, Shape> = { movies: TITLES, series: TITLES, channels: CHANNELS };
 
 export class ResultGrid {
   /** Null while it is closed. */
@@ -26,9 +29,9 @@ export class ResultGrid {
     private readonly focus: FocusHolder,
   ) {
     this.lists = {
-      movies: this.listOf('movies', RESULTS.movies, TITLES),
-      series: this.listOf('series', RESULTS.series, TITLES),
-      channels: this.listOf('channels', RESULTS.channels, CHANNELS),
+      movies: this.listOf('movies', RESULTS.movies),
+      series: this.listOf('series', RESULTS.series),
+      channels: this.listOf('channels', RESULTS.channels),
     };
   }
 
@@ -41,8 +44,7 @@ export class ResultGrid {
   get isNearEnd(): boolean {
     const { kind, list } = this;
     if (!kind || !list) return false;
-    const { columns } = kind === 'channels' ? CHANNELS : TITLES;
-    return list.focused >= this.results[kind].items.length - 2 * columns.count;
+    return list.focused >= this.results[kind].items.length - 2 * SHAPES[kind].columns.count;
   }
 
   open(kind: GridKind): void {
@@ -58,18 +60,16 @@ export class ResultGrid {
   markup(kind: GridKind, query: string): SafeMarkup {
     return html`<div class="search-grid" data-key="grid:${kind}">
       <h1 class="search-grid-title">${translate(RESULTS[kind].label)}${colon()}${quoted(query)}</h1>
-      <div class="search-grid-cards" data-key="grid-cards:${kind}">${this.lists[kind].markup()}</div>
+      <div class="search-grid-cards" data-key="grid-cards:${kind}" style="--next-row:${SHAPES[kind].fade}px">
+        ${this.lists[kind].markup()}
+      </div>
     </div>`;
   }
 
-  private listOf<Kind extends GridKind>(
-    kind: Kind,
-    { keyOf, draw }: ResultCards<ResultOf<Kind>>,
-    shape: Shape,
-  ): LongList {
+  private listOf<Kind extends GridKind>(kind: Kind, { keyOf, draw }: ResultCards<ResultOf<Kind>>): LongList {
     const items = () => this.results[kind].items;
     return new LongList({
-      ...shape,
+      ...SHAPES[kind],
       root: () => this.container,
       key: `${kind}-grid`,
       position: `data-${kind}-grid`,

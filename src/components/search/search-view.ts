@@ -59,14 +59,16 @@ export class SearchView implements AppView {
     private readonly container: HTMLElement,
     private readonly handlers: SearchViewHandlers,
   ) {
-    this.nav = new SpatialNavigator(container, (element) => revealSection(element));
+    this.nav = new SpatialNavigator(container);
     const { nav } = this;
     const focus: FocusHolder = {
       get focused() {
         return nav.focused;
       },
       focus(element) {
+        const isMoved = element !== nav.focused;
         nav.focus(element);
+        if (isMoved) sectionOf(element)?.scrollIntoView({ block: 'nearest' }); // not for the pointer, which would lose it
         if (handlers.tabBarFocused()) nav.clearHighlight();
       },
     };
@@ -163,8 +165,12 @@ export class SearchView implements AppView {
     const isWaiting = session.isSearching && !this.showsHint; // the earlier results stay meanwhile
     if (!this.query || isWaiting || !container.checkVisibility()) return;
     const lists = grid.list ? [grid.list] : sections.lists;
+    const section = sectionOf(nav.focused);
+    const top = section?.getBoundingClientRect().top ?? 0;
     for (const list of lists) list.beforeDrawing();
     morph(container, this.markup());
+    // What has come in above doesn't push it away.
+    if (section?.isConnected) section.parentElement!.scrollTop += section.getBoundingClientRect().top - top;
     for (const list of lists) list.afterDrawing();
     nav.clearDetachedFocus();
   }
@@ -280,7 +286,6 @@ function notice(text: 'search.loading' | 'search.indexing' | 'search.empty'): Sa
   return html`<div class="search-notice" data-key="notice">${quietPage(SEARCH_ICON, translate(text), '')}</div>`;
 }
 
-/** A section is seen as a whole while it has the focus. */
-function revealSection(element: HTMLElement | null): void {
-  element?.closest('.search-section')?.scrollIntoView({ block: 'nearest' });
+function sectionOf(result: HTMLElement | null): Element | null {
+  return result?.closest('.search-section') ?? null;
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provider, setAnswer } from '../../../tests/provider/in-pages';
+import { rebuildCatalogIndex } from '../catalog/catalog-index';
 import { channelStore } from '../channels/channel-store';
 import { epgStore } from '../guide/epg-store';
 import { channel, programmeXml, sendGuide } from '../guide/guide-test-kit';
@@ -32,6 +33,7 @@ beforeEach(async () => {
   const films = FILMS.map((name, i) => ({ stream_id: i + 1, name, category_id: '1' }));
   await setAnswer('*action=get_vod_streams', answer(films));
   await setAnswer('*action=get_series', answer([{ series_id: 9, name: 'Harbour Street', category_id: '1' }]));
+  await rebuildCatalogIndex(ACCOUNT, 'movies');
   const guide = await sendGuide(
     programmeXml('royal', 'Cooking by the Harbour'),
     programmeXml('news', 'Headlines'),
@@ -90,4 +92,11 @@ test('a kind of copies that the viewer hides is not found any more, also while t
   expect(await search('hafen')).toEqual([]);
   await expect.poll(() => search('paper')).toEqual(['The Paper Harbour']);
   expect(await search('hafen')).toEqual([]);
+});
+
+test('films that the provider adds are found once its list was read anew', async () => {
+  const film = { stream_id: 1, name: 'EN - Winter Harbour', category_id: '1' };
+  await setAnswer('*action=get_vod_streams', { status: 200, body: JSON.stringify([film]) });
+  await rebuildCatalogIndex(ACCOUNT, 'movies');
+  await expect.poll(() => search('winter')).toEqual(['Winter Harbour']);
 });

@@ -5,6 +5,7 @@
 import { CONFIG } from '../../config/config';
 import type { ListName } from '../../worker/search-service';
 import type { CatalogKind } from '../catalog/catalog-entry';
+import { onCatalogIndexBuilt } from '../catalog/catalog-index';
 import { visibilityKey } from '../catalog/visible-index';
 import { channelStore } from '../channels/channel-store';
 import { epgStore } from '../guide/epg-store';
@@ -54,7 +55,9 @@ export class SearchSession {
   private following: readonly (() => void)[] = [];
   private releaseTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly handlers: SearchSessionHandlers) {}
+  constructor(private readonly handlers: SearchSessionHandlers) {
+    onCatalogIndexBuilt((accountId, kind) => this.readTitlesAnew(accountId, kind));
+  }
 
   // Opening and leaving
 
@@ -66,7 +69,7 @@ export class SearchSession {
     clearTimeout(this.releaseTimer);
     this.account = account;
     void this.holdLists();
-    if (this.following.length === 0) {
+    if (!this.isOpen) {
       this.following = [
         channelStore.onChange(() => this.followLive()),
         epgStore.onChange(() => this.followLive()),
@@ -95,6 +98,10 @@ export class SearchSession {
     }, RELEASE_MS);
   }
 
+  private get isOpen(): boolean {
+    return this.following.length > 0;
+  }
+
   // What is searched
 
   get isLoadingLibrary(): boolean {
@@ -116,7 +123,21 @@ export class SearchSession {
     const madeFrom = account ? [account.id, visibilityKey(account.id, kind)] : [];
     if (isMadeFrom(this.readings.get(kind), madeFrom)) return;
     this.forget(kind);
-    if (account) void this.read(kind, madeFrom, (signal) => readSearchedTitles(account, kind, signal));
+    if (account) this.readTitles(account, kind, madeFrom);
+  }
+
+  private readTitles(account: PlaylistSource, kind: CatalogKind, madeFrom: readonly unknown[]): void {
+    void this.read(kind, madeFrom, (signal) => readSearchedTitles(account, kind, signal));
+  }
+
+  /** The provider has other films now. Until they can be searched, those before are. */
+  private readTitlesAnew(accountId: string, kind: CatalogKind): void {
+    const { account } = this;
+    const earlier = this.readings.get(kind);
+    if (!earlier || account?.id !== accountId) return;
+    earlier.wanted.abort();
+    this.readings.delete(kind);
+    if (this.isOpen) this.readTitles(account, kind, earlier.madeFrom);
   }
 
   private forget(kind: CatalogKind): void {
@@ -142,9 +163,9 @@ export class SearchSession {
       const list = await read(signal);
       if (list && !signal.aborted) await this.lists.set(name, list);
     } catch (error) {
-      if (!signal.aborted) {
-        log.error('Search list load failed', 'event=xtream.search.load.failed', `resource=${name}`, error);
-      }
+      if (signal.aborted) return;
+      log.error('Search list load failed', 'event=xtream.search.load.failed', `resource=${name}`, error);
+      this.readings.delete(name); // the next opening tries again
     }
     if (signal.aborted) return;
     reading.isPending = false;
@@ -187,7 +208,7 @@ export class SearchSession {
   }
 
   private async ask(): Promise<void> {
-    if (!this.hasText || this.following.length === 0) return;
+    if (!this.hasText || !this.isOpen) return;
     const { text, limit, account } = this;
     this.asking.abort();
     this.asking = new AbortController();
