@@ -34,7 +34,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['de'],
     loadMessages: async () => (await import('./messages/de')).MESSAGES_DE,
-    isUnfinished: true,
   },
   es: {
     displayName: 'Español',

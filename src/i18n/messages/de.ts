@@ -40,7 +40,7 @@ export const MESSAGES_DE: MessageTable = {
 
   'search.all': 'Sender, Filme und Serien durchsuchen…',
   'search.channels': 'Sender suchen…',
-  'search.sidebarAll': 'Alle Sender durchsuchen…',
+  'search.sidebarAll': 'Sender suchen…',
   'search.sidebarPlaylist': '{name} durchsuchen…',
   'search.ariaChannels': 'Sender suchen',
   'search.programs': 'Sendungen',
@@ -143,7 +143,7 @@ export const MESSAGES_DE: MessageTable = {
   'settings.runSetupHint': 'Sprachen und Startbildschirm Schritt für Schritt wählen.',
   'settings.audioLanguages': 'Audiosprachen',
   'settings.audioLanguagesHint':
-    'Der Originalton hat immer Vorrang. Gibt es nur synchronisierten Ton, wird eine dieser Sprachen gewählt.',
+    'Der Originalton hat Vorrang. Gibt es nur Synchronton, wird eine dieser Sprachen gewählt.',
   'settings.audioLanguagesUnset': 'Wie Untertitel',
   'settings.hiddenVersions': 'Ausgeblendete Versionen',
   'settings.hiddenVersionsHint': 'Wähle eine Version, um sie wieder anzuzeigen.',
@@ -167,9 +167,9 @@ export const MESSAGES_DE: MessageTable = {
   'settings.channelHealthFailed': 'Die Kanalprüfung konnte nicht abgeschlossen werden.',
   'settings.editChannelList': 'Kanalliste bearbeiten',
   'settings.editChannelListHint':
-    'Sender und Kategorien umbenennen, verschieben, gruppieren oder ausblenden.',
+    'Kanäle und Kategorien umbenennen, verschieben, gruppieren oder ausblenden.',
   'settings.showHidden': 'Ausgeblendete Kanäle anzeigen',
-  'settings.showHiddenHint': 'Zeigt ausgeblendete Sender zwischen den anderen.',
+  'settings.showHiddenHint': 'Zeigt ausgeblendete Kanäle zwischen den anderen.',
   'settings.resetCustomization': 'Anpassungen zurücksetzen',
   'settings.resetCustomizationHint': 'Zeigt deine Sender wieder so, wie dein Anbieter sie liefert.',
   'settings.resetCustomizationTitle': 'Kanalanpassungen zurücksetzen?',
@@ -245,13 +245,12 @@ export const MESSAGES_DE: MessageTable = {
   'settings.usageStatsHint':
     'Sendet, welche Funktionen genutzt werden, und Absturzberichte. Nie deine Konten oder was du ansiehst.',
   'settings.startupSection': 'Beim Start öffnen',
-  'settings.startupSectionHint': 'Auto-Play funktioniert nur, wenn Beim Start öffnen auf Live steht.',
+  'settings.startupSectionHint': 'Auto-Play geht nur, wenn Beim Start öffnen auf Live steht.',
   'settings.channelCycleMode': 'Sender +/-',
   'settings.channelCycleModeHint':
-    'Global geht durch alle Sender. Aktuelle Liste bleibt in der Liste, aus der du gerade schaust.',
+    'Global geht durch alle Sender, Aktuelle Liste nur durch die gerade gewählte.',
   'settings.seekStep': 'Sprungweite',
-  'settings.seekStepHint':
-    'So weit springen Links und Rechts. Halte die Taste gedrückt, um schneller zu springen.',
+  'settings.seekStepHint': 'So weit springen Links und Rechts. Gedrückt halten springt schneller.',
   'settings.channelCycleGlobal': 'Global',
   'settings.channelCycleActive': 'Aktuelle Liste',
   'settings.on': 'EIN',
@@ -264,7 +263,7 @@ export const MESSAGES_DE: MessageTable = {
   'settings.onlineSubtitles': 'Online-Untertitel',
   'settings.subtitlesInAudioLanguage': 'Untertitel in der gesprochenen Sprache',
   'settings.subtitlesInAudioLanguageHint':
-    'Aus: keine Untertitel, wenn deine bevorzugte Untertitelsprache gesprochen wird. Ein: Untertitel auch dann.',
+    'Aus: keine Untertitel, wenn deine Untertitelsprache gesprochen wird. Ein: auch dann Untertitel.',
   'settings.subtitleLanguagePriority': 'Untertitelsprachen',
   'settings.subtitleLanguageFirst': 'Bevorzugt',
   'settings.subtitleLanguageFallback': 'Alternative',
@@ -305,12 +304,12 @@ export const MESSAGES_DE: MessageTable = {
     '{matches} von {total} Einträgen im Index passen ({visible} in sichtbaren Kategorien)',
   'settings.clearCache': 'Cache leeren',
   'settings.resetApp': 'App zurücksetzen',
-  'settings.resetAppDescription': 'Entfernt alles, was hier gespeichert ist, und beginnt von vorn.',
+  'settings.resetAppDescription': 'Entfernt alles Gespeicherte und beginnt von vorn.',
   'settings.resetAppTitle': 'App zurücksetzen?',
   'settings.resetAppMessage':
     'Deine Dienste, Einstellungen, Favoriten und dein Wiedergabeverlauf werden von diesem Gerät entfernt. Das lässt sich nicht rückgängig machen.',
   'settings.resetFailed': 'Zurücksetzen fehlgeschlagen. Starten Sie die App neu und versuchen Sie es erneut.',
-  'settings.saveApply': 'Änderungen speichern',
+  'settings.saveApply': 'Speichern',
   'settings.accountLabel': 'Bezeichnung des Kontos',
   'settings.label': 'Bezeichnung',
   'settings.serverUrl': 'Server-URL',
@@ -378,7 +377,7 @@ export const MESSAGES_DE: MessageTable = {
     'In welchen Sprachen möchtest du Untertitel? Die zuerst gewählte hat Vorrang (bis zu 5).',
   'setup.audioTitle': 'Audiosprachen',
   'setup.audioHint':
-    'Welche Sprachen verstehst du? Der Originalton hat immer Vorrang; gibt es nur synchronisierten Ton, wird eine dieser Sprachen gewählt.',
+    'Welche Sprachen verstehst du? Der Originalton hat immer Vorrang; gibt es nur Synchronton, wird eine dieser Sprachen gewählt.',
   'setup.finished': 'Alles bereit. Du kannst das jederzeit in den Einstellungen ändern.',
   'setup.startHint': 'Womit soll die App starten? Du kannst das später ändern.',
 
@@ -402,7 +401,7 @@ export const MESSAGES_DE: MessageTable = {
   'welcome.changeDetails': 'Angaben ändern',
 
   'pairing.title': 'Per Handy hinzufügen',
-  'pairing.scan': 'Scanne den Code mit dem Handy.',
+  'pairing.scan': 'Scanne den Code per Handy.',
   'pairing.manual': 'Oder öffne {site} und gib diesen Code ein: {code}',
   'pairing.starting': 'Code wird geholt…',
   'pairing.expired': 'Dieser Code ist abgelaufen.',
@@ -559,8 +558,8 @@ export const MESSAGES_DE: MessageTable = {
   'genre.languagesExcept': 'Sprachen: alle außer {languages}',
   'genre.watchlistModeChip': 'Merkliste bearbeiten · Zurück zum Beenden',
   'genre.noFourK': 'Noch keine Titel in 4K.',
-  'genre.onlyFourKMovies': 'Nur 4K-Filme anzeigen',
-  'genre.onlyFourKSeries': 'Nur 4K-Serien anzeigen',
+  'genre.onlyFourKMovies': 'Nur 4K-Filme',
+  'genre.onlyFourKSeries': 'Nur 4K-Serien',
   'genre.viewAll': 'Alle {count} ansehen',
 
   'player.menu': 'Menü',
