@@ -46,7 +46,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['fr'],
     loadMessages: async () => (await import('./messages/fr')).MESSAGES_FR,
-    isUnfinished: true,
   },
   it: {
     displayName: 'Italiano',

@@ -67,7 +67,7 @@ export const MESSAGES_FR: MessageTable = {
   'channel.resumeAt': '{channel} - Reprendre à {position}',
   'channel.chooseVersion': 'Choisissez une version à regarder',
   'channel.chooseVersionHint':
-    'L’image et le son peuvent différer. Votre choix sera repris la prochaine fois ; changez-le dans Versions.',
+    'Image et son peuvent différer. Votre choix sera repris ensuite ; changez-le dans Versions.',
   'channel.versionFailed': "N'a pas été lue la dernière fois",
   'channel.changeVersion': 'Versions ({count})',
   'channel.previewEmpty': 'Sélectionnez une chaîne pour en voir l’aperçu',
@@ -238,13 +238,12 @@ export const MESSAGES_FR: MessageTable = {
   'settings.timeCorrectionHint': 'Pour les guides dont les programmes s’affichent trop tôt ou trop tard.',
   'settings.manageReminders': 'Gérer les rappels ({count})',
   'settings.playback': 'Lecture',
-  'settings.autoPlay': 'Lecture automatique de la dernière chaîne',
+  'settings.autoPlay': 'Lecture auto de la dernière chaîne',
   'settings.usageStats': 'Statistiques d’utilisation',
   'settings.usageStatsHint':
     'Envoie les fonctions utilisées et les rapports de plantage. Jamais vos comptes ni ce que vous regardez.',
   'settings.startupSection': 'Ouvrir au démarrage',
-  'settings.startupSectionHint':
-    'La lecture automatique ne fonctionne que si Ouvrir au démarrage est Direct.',
+  'settings.startupSectionHint': 'La lecture auto ne fonctionne que si Ouvrir au démarrage est Direct.',
   'settings.channelCycleMode': 'Chaîne +/-',
   'settings.channelCycleModeHint':
     'Global parcourt toutes les chaînes. Liste actuelle reste dans la liste que vous regardez.',
@@ -256,7 +255,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.on': 'ACTIVÉ',
   'settings.off': 'DÉSACTIVÉ',
   'settings.clearRecentDescription':
-    'Supprime les chaînes vues récemment, l’historique et la progression des rattrapages. Les films et les épisodes reprennent toujours là où vous les avez arrêtés.',
+    'Supprime les chaînes vues récemment, l’historique et la progression des rattrapages. Films et épisodes reprennent toujours où vous en étiez.',
   'settings.clearRecentlyWatched': 'Effacer Vus récemment',
   'settings.clearWatchlistDescription': 'Retire tous les films et séries de Ma liste pour {account}.',
   'settings.clearWatchlist': 'Effacer Ma liste',
@@ -274,7 +273,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.languagesAZ': 'Toutes les langues (A-Z)',
   'settings.username': 'Nom d’utilisateur',
   'settings.password': 'Mot de passe',
-  'settings.dataManagement': 'Gestion des données',
+  'settings.dataManagement': 'Données',
   'settings.parental': 'Contrôle parental',
   'settings.about': 'À propos',
   'settings.aboutSubtitles': "Sous-titres en ligne d'OpenSubtitles.com.",
@@ -284,7 +283,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.aboutPrivacy':
     'Politique de confidentialité : vos services, vos listes et votre historique restent sur cet appareil. Les statistiques d’utilisation se désactivent dans Général.',
   'settings.aboutSupport':
-    'Aide : pour une chaîne manquante ou une connexion refusée, adressez-vous à votre fournisseur. Le journal du lecteur, dans Gestion des données, montre ce qui a échoué.',
+    'Aide : pour une chaîne manquante ou une connexion refusée, adressez-vous à votre fournisseur. Le journal du lecteur, dans Données, montre ce qui a échoué.',
   'settings.refreshAll': 'Actualiser toutes les données',
   'settings.catalogSection': 'Films et séries',
   'settings.homeScreen': 'Accueil Films / Séries',
@@ -318,7 +317,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.streamFormatHls': 'HLS (m3u8)',
   'settings.streamFormatAuto': 'Automatique',
   'settings.streamFormatHint':
-    'TS convient à la plupart des fournisseurs. Essayez HLS si les chaînes saccadent ou s’arrêtent. Automatique choisit HLS quand le compte le propose.',
+    'TS convient à la plupart des fournisseurs. Essayez HLS si les chaînes saccadent ou s’arrêtent. Automatique choisit HLS si possible.',
   'settings.check': 'Vérifier',
   'settings.neverExpires': 'n’expire jamais',
   'settings.expires': 'expire le {date}',
@@ -376,9 +375,9 @@ export const MESSAGES_FR: MessageTable = {
     'Dans quelles langues voulez-vous des sous-titres ? La première cochée est essayée en premier (jusqu’à 5).',
   'setup.audioTitle': 'Langues audio',
   'setup.audioHint':
-    'Quelles langues comprenez-vous ? La VO d’un film passe toujours en premier ; s’il ne reste que des doublages, l’un d’eux dans ces langues est choisi.',
+    'Quelles langues comprenez-vous ? La VO d’un film passe toujours en premier ; sinon, un doublage dans ces langues est choisi.',
   'setup.finished': 'C’est prêt. Vous pouvez modifier cela à tout moment dans Réglages.',
-  'setup.startHint': 'Sur quel écran l’app doit-elle s’ouvrir ? Vous pourrez le changer plus tard.',
+  'setup.startHint': 'Où l’app doit-elle s’ouvrir ? Vous pourrez le changer plus tard.',
 
   'welcome.title': 'Bienvenue dans {name}',
   'welcome.intro': 'Ajoutez votre service IPTV pour commencer à regarder.',
@@ -499,7 +498,7 @@ export const MESSAGES_FR: MessageTable = {
   'catalog.versionSeasons': 'Saisons {list}',
   'catalog.moreVersions': '+{count} versions supplémentaires',
   'catalog.audioLanguages': 'Langues audio',
-  'catalog.audioUnknown': 'Inconnues',
+  'catalog.audioUnknown': 'Langue inconnue',
   'catalog.audioProbably': 'Probablement {language}',
   'catalog.versionUnavailable': 'Lecture impossible',
   'catalog.moreLanguages': '+{count} de plus',
@@ -692,7 +691,7 @@ export const MESSAGES_FR: MessageTable = {
   'parental.unlock': 'Déverrouiller',
   'parental.lockNow': 'Verrouiller maintenant',
   'parental.lockedHint': 'Les catégories verrouillées sont masquées.',
-  'parental.unlockedHint': 'Déverrouillé jusqu’au redémarrage de l’application.',
+  'parental.unlockedHint': 'Déverrouillé jusqu’au prochain démarrage.',
   'parental.liveCategories': 'Catégories du direct',
   'parental.movieCategories': 'Catégories de films',
   'parental.seriesCategories': 'Catégories de séries',
