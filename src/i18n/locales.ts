@@ -52,7 +52,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['it'],
     loadMessages: async () => (await import('./messages/it')).MESSAGES_IT,
-    isUnfinished: true,
   },
   'pt-BR': {
     displayName: 'Português (Brasil)',

@@ -99,7 +99,7 @@ export const MESSAGES_IT: MessageTable = {
   'channel.editGroup': 'Gruppo',
   'channel.editDone': 'Fine',
   'channel.editHidden': 'Nascosto',
-  'channel.editMoveToGroup': 'Sposta nel gruppo',
+  'channel.editMoveToGroup': 'Sposta in un gruppo',
   'channel.editSourceGroup': 'Gruppo della sorgente',
   'channel.editNewGroup': 'Nuovo gruppo…',
   'channel.editNewGroupName': 'Nome del gruppo',
@@ -239,8 +239,7 @@ export const MESSAGES_IT: MessageTable = {
   'settings.playback': 'Riproduzione',
   'settings.autoPlay': 'Riproduzione automatica dell’ultimo canale',
   'settings.usageStats': 'Statistiche di utilizzo',
-  'settings.usageStatsHint':
-    'Invia le funzioni usate e le segnalazioni di errore. Mai i tuoi account o ciò che guardi.',
+  'settings.usageStatsHint': 'Invia funzioni usate ed errori. Mai i tuoi account o ciò che guardi.',
   'settings.startupSection': 'Apri all’avvio',
   'settings.startupSectionHint': 'La riproduzione automatica funziona solo se Apri all’avvio è Diretta.',
   'settings.channelCycleMode': 'Canale +/-',
@@ -254,14 +253,14 @@ export const MESSAGES_IT: MessageTable = {
   'settings.on': 'ATTIVATO',
   'settings.off': 'DISATTIVATO',
   'settings.clearRecentDescription':
-    'Cancella i canali visti di recente, la cronologia e i progressi dei replay. Film ed episodi riprendono comunque da dove ti eri fermato.',
+    'Cancella canali visti, cronologia e progressi dei replay. Film ed episodi riprendono da dove li hai lasciati.',
   'settings.clearRecentlyWatched': 'Cancella Visti di recente',
   'settings.clearWatchlistDescription': 'Rimuove tutti i film e le serie dalla lista di {account}.',
   'settings.clearWatchlist': 'Svuota la mia lista',
   'settings.onlineSubtitles': 'Sottotitoli online',
   'settings.subtitlesInAudioLanguage': 'Sottotitoli nella lingua parlata',
   'settings.subtitlesInAudioLanguageHint':
-    'Disattivato: niente sottotitoli se si parla già la tua lingua preferita. Attivato: sottotitoli anche lì.',
+    'Disattivato: niente sottotitoli quando si parla la tua lingua preferita. Attivato: anche lì.',
   'settings.subtitleLanguagePriority': 'Lingue dei sottotitoli',
   'settings.subtitleLanguageFirst': 'Preferita',
   'settings.subtitleLanguageFallback': 'Alternativa',
@@ -278,7 +277,7 @@ export const MESSAGES_IT: MessageTable = {
   'settings.aboutSubtitles': 'Sottotitoli online da OpenSubtitles.com.',
   'settings.aboutBasedOn':
     'Realizzata con hls.js, mpegts.js e Shaka Player (Apache 2.0), iso-639-1 e qrcode-generator (MIT), tweetnacl (Unlicense) e il carattere Inter (OFL 1.1).',
-  'settings.aboutWelcome': 'Le immagini della schermata di benvenuto sono state disegnate per questa app.',
+  'settings.aboutWelcome': 'Le immagini di benvenuto sono state disegnate per questa app.',
   'settings.aboutPrivacy':
     'Informativa sulla privacy: servizi, liste e cronologia restano solo su questo dispositivo. Le statistiche di utilizzo si disattivano in Generali.',
   'settings.aboutSupport':
@@ -508,7 +507,7 @@ export const MESSAGES_IT: MessageTable = {
   'catalog.hideVersions': 'Nascondi versioni',
   'catalog.hideVersionsTitle': 'Nascondi versioni',
   'catalog.hideVersionsHint':
-    "Le versioni nascoste non compaiono più in tutta l'app, nemmeno in Cerca e nel filtro 4K. Togli la spunta qui o nelle Impostazioni per mostrarle di nuovo.",
+    "Le versioni nascoste non compaiono più nell'app, nemmeno in Cerca e nel filtro 4K. Togli la spunta qui o nelle Impostazioni per mostrarle di nuovo.",
   'catalog.versionsHidden': 'Nascoste: {tags}',
   'catalog.originalLanguage': 'Lingua originale: {language}',
   'catalog.originalTitleIn': 'Titolo originale: {title} ({language})',
