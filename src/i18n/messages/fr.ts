@@ -212,7 +212,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.theme': 'Thème',
   'settings.overlayGlass': 'Style des panneaux du lecteur',
   'settings.glassEffects': 'Effets de verre',
-  'settings.glassEffectsHint': 'Panneaux flous et translucides. Désactivez-les si les menus sont lents.',
+  'settings.glassEffectsHint': 'Panneaux flous et translucides. À désactiver si les menus sont lents.',
   'settings.overlayDark': 'Sombre',
   'settings.overlayFrosted': 'Givré',
   'settings.overlayHint': 'Sombre est le plus lisible. Givré laisse mieux voir la vidéo.',
@@ -246,7 +246,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.startupSectionHint': 'La lecture auto ne fonctionne que si Ouvrir au démarrage est Direct.',
   'settings.channelCycleMode': 'Chaîne +/-',
   'settings.channelCycleModeHint':
-    'Global parcourt toutes les chaînes. Liste actuelle reste dans la liste que vous regardez.',
+    'Global parcourt toutes les chaînes. Liste actuelle reste dans la liste en cours.',
   'settings.seekStep': 'Durée des sauts',
   'settings.seekStepHint':
     'De combien Gauche et Droite reculent ou avancent. Maintenez la touche pour accélérer.',
