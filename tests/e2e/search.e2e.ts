@@ -46,8 +46,10 @@ test('one search finds films, series, channels and programmes, and Back from eac
   await app.press('back'); // into the live list
   await app.see('#view-channels');
   await page.locator('[data-section="search"]').click();
-  await app.type('nothing like it');
+  await app.type('lantern zz');
   await app.see('No results found.');
+  await app.press('ok', 'Backspace', 'Backspace'); // corrects the text
+  await app.see('#view-search .search-results');
   expect(app.errors()).toEqual([]);
 });
 

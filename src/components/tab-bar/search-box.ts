@@ -46,6 +46,7 @@ export class SearchBox {
       event.stopPropagation(); // the field loses the keyboard now, and the key must not act a second time
       act();
     });
+    document.addEventListener('keydown', (event) => this.typeOn(event), true);
   }
 
   get text(): string {
@@ -77,7 +78,17 @@ export class SearchBox {
   /** Gives the field the keyboard, behind what is written. */
   type(): void {
     this.field.focus();
+    this.field.classList.remove('focused');
     this.field.setSelectionRange(this.text.length, this.text.length);
+  }
+
+  /** Who corrects a text that found nothing is back in the field with the first letter. */
+  private typeOn(event: KeyboardEvent): void {
+    const { key, ctrlKey, altKey, metaKey } = event;
+    const isTyped = (key.length === 1 || key === 'Backspace') && !ctrlKey && !altKey && !metaKey;
+    if (!isTyped || !this.field.classList.contains('focused')) return;
+    event.stopPropagation(); // no other part of the application may take it for a command
+    this.type();
   }
 
   stopTyping(): void {
