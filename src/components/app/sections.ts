@@ -16,7 +16,7 @@ const logger = createLogger('App');
 export class Sections {
   private viewBeforeSearch: ViewName | null = null;
   private viewBeforeSettings: ViewName | null = null;
-  private lastSearchQuery = '';
+  private searchText = '';
 
   constructor(private readonly app: Pick<App, 'views' | 'screens' | 'welcomeFlow'>) {}
 
@@ -118,12 +118,18 @@ export class Sections {
   handleSearchQuery(text: string): void {
     const { views } = this.app;
     const hasText = text.trim() !== '';
-    this.lastSearchQuery = text;
+    this.searchText = text;
     if (hasText && !this.search.isActive) this.switchSection('search');
     this.search.scheduleQuery(text);
     const showsResults = views.shown === views.entries.search;
     if (hasText && !showsResults) views.showView('search');
     else if (!hasText && showsResults) this.returnFromSearch();
+  }
+
+  /** The results come on the screen: with the first letter, or back from one of them, the player or the settings. */
+  returnToSearch(): void {
+    this.app.screens.tabBar.showSearch(this.searchText);
+    this.search.onShown(activeXtreamAccount());
   }
 
   handleSearchClose(): void {
@@ -141,7 +147,7 @@ export class Sections {
 
   /** Asks for the same text in another account. */
   repeatSearch(account: PlaylistSource): void {
-    const repeated = this.search.open(account).then(() => this.search.setQuery(this.lastSearchQuery));
+    const repeated = this.search.open(account).then(() => this.search.setQuery(this.searchText));
     watchOpening(repeated, 'Search reopen failed', 'search_reopen');
   }
 

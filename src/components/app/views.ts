@@ -168,7 +168,7 @@ function searchResults(app: App): ViewEntry<SearchView> {
     leadsBack: true,
     promptName: 'search_prompt',
     open: () => app.sections.openSearch(),
-    onShown: () => view.onShown(activeXtreamAccount()),
+    onShown: () => app.sections.returnToSearch(),
     onAccountChanged: (account) => app.sections.repeatSearch(account),
   };
 }

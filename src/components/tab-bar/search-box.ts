@@ -68,11 +68,10 @@ export class SearchBox {
   }
 
   /** @param leftLimit right edge of what stands before the field, in page pixels */
-  open(leftLimit: number): void {
-    this.field.value = '';
+  open(text: string, leftLimit: number): void {
+    this.field.value = text;
     const room = Math.round(this.icon.getBoundingClientRect().left - leftLimit - GAP);
     this.field.style.width = `${Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room))}px`;
-    this.type();
   }
 
   /** Gives the field the keyboard, behind what is written. */

@@ -131,6 +131,19 @@ export class TabBar {
     this.render();
   }
 
+  /** Opens the search box, unless it is, with what the results on the screen answer. */
+  showSearch(text: string): void {
+    if (this.searchExpanded || !this.parts) return;
+    this.active = 'search';
+    this.focusIndex = this.indexOf('search');
+    this.searchExpanded = true;
+    this.render();
+    const { element, search } = this.parts;
+    const lastTab = [...element.querySelectorAll('.tab')].at(-1);
+    const leftLimit = lastTab?.getBoundingClientRect().right;
+    search.open(text, leftLimit ?? element.getBoundingClientRect().left + LEFT_MARGIN);
+  }
+
   focus(reachedByBack = false): void {
     if (!this.isShown) return;
     this.hasFocus = true;
@@ -227,17 +240,11 @@ export class TabBar {
     this.handlers.onEnter(id);
   }
 
-  private openSearch({ element, search }: BarParts): void {
-    this.active = 'search';
-    this.focusIndex = this.indexOf('search');
-    this.searchExpanded = true;
+  private openSearch({ search }: BarParts): void {
     this.hasFocus = true;
-    this.render();
+    this.showSearch('');
     this.handlers.onEnter('search');
-    const lastTab = [...element.querySelectorAll('.tab')].at(-1);
-    search.open(
-      lastTab ? lastTab.getBoundingClientRect().right : element.getBoundingClientRect().left + LEFT_MARGIN,
-    );
+    search.type();
     this.render();
   }
 
