@@ -40,7 +40,7 @@ export const MESSAGES_ES: MessageTable = {
 
   'search.all': 'Buscar canales, películas y series…',
   'search.channels': 'Buscar canales…',
-  'search.sidebarAll': 'Buscar en todos los canales…',
+  'search.sidebarAll': 'Buscar canales…',
   'search.sidebarPlaylist': 'Buscar en {name}…',
   'search.ariaChannels': 'Buscar canales',
   'search.programs': 'Programas',
@@ -578,7 +578,7 @@ export const MESSAGES_ES: MessageTable = {
   'player.nextEpisode': 'Siguiente episodio',
   'player.keepWatching': 'Seguir viendo',
   'player.volume': 'Volumen del vídeo',
-  'player.pictureFormat': 'Formato de imagen',
+  'player.pictureFormat': 'Imagen',
   'player.buttonAudio': 'Audio',
   'player.buttonVersions': 'Versiones',
   'player.buttonPicture': 'Imagen',
@@ -595,7 +595,7 @@ export const MESSAGES_ES: MessageTable = {
   'player.aspectAuto': 'Automático',
   'player.aspect16x9': 'Forzar 16:9',
   'player.aspect4x3': 'Forzar 4:3',
-  'player.aspectCrop': 'Recortar bandas negras',
+  'player.aspectCrop': 'Sin bandas',
   'player.unableToPlay': 'No se puede reproducir este video.',
   'player.refusedVod':
     'Tu proveedor rechazó este vídeo (error {code}). Puede que tu suscripción haya caducado o se use en otro dispositivo, o que la dirección del proveedor haya cambiado. Consulta a tu proveedor.',
