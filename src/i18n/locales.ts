@@ -58,7 +58,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['pt'],
     loadMessages: async () => (await import('./messages/pt-BR')).MESSAGES_PT_BR,
-    isUnfinished: true,
   },
   ru: {
     displayName: 'Русский',
