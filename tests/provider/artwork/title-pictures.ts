@@ -146,10 +146,10 @@ export function titleLogo(title: Title): string {
   return once(`logo ${title.id}`, () => {
     const lettering = letteringOf(title);
     const lines = linesOf(title.name, 18).map((line) => letter(written(line, lettering), lettering, 100, 2));
-    const width = Math.ceil(Math.max(...lines.map((line) => line.width))) + 12;
+    const width = Math.ceil(Math.max(...lines.map((line) => line.width))) + 4;
     const picture = new Picture(1, width, 24 + lines.length * 100);
     for (const [index, line] of lines.entries()) {
-      const place = `transform="translate(${((width - line.width) / 2).toFixed(1)} ${(index + 1) * 100 - 12})"`;
+      const place = `transform="translate(2 ${(index + 1) * 100 - 12})"`;
       picture.shape(line.path, '#ffffff', place);
     }
     return picture.toSvg();
