@@ -104,8 +104,9 @@ export class SearchSession {
 
   // What is searched
 
+  /** More may be found in a moment. */
   get isLoadingLibrary(): boolean {
-    return KINDS.some((kind) => this.readings.get(kind)?.isPending);
+    return [...this.readings.values()].some(({ isPending }) => isPending);
   }
 
   private async holdLists(): Promise<void> {
