@@ -14,13 +14,18 @@ export async function sampleProvider(options?: ProviderOptions): Promise<Provide
 }
 
 /** Addresses of services are settings of the build. The answer is its folder, for `openApp({ page })`. */
-export function buildFor({ services }: Provider): string {
+export function buildFor(provider: Provider): string {
   const folder = mkdtempSync(join(tmpdir(), 'orvu-build-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  buildPage(folder, provider);
+  return folder;
+}
+
+/** The same for a program that isn't a test. */
+export function buildPage(folder: string, { services }: Provider): void {
   // Vite takes a second build for a mistake; here each test has a folder of its own.
   const build = ['node_modules/vite/bin/vite.js', 'build', '--bypass-lock', '--outDir', folder];
   execFileSync(process.execPath, build, {
     env: { ...process.env, NODE_ENV: '', ...services },
   });
-  return folder;
 }

@@ -1,0 +1,61 @@
+/** The sample provider on a bad evening: in turns it is well, and something of it isn't. */
+
+import type { Answer, Provider } from '../provider/provider.ts';
+import { type Dice, dice, oneOf } from './random-presses.ts';
+
+const TROUBLE: Record<string, Answer> = {
+  'refuses with 403': { status: 403 },
+  'fails with 500': { status: 500 },
+  'is too busy (429)': { status: 429 },
+  'does not answer': { stall: 'headers' },
+  'stalls in the middle': { silentAfterBytes: 3000 },
+  'cuts the connection': { dropAfterBytes: 2000 },
+  'cuts after two seconds': { dropAfterMs: 2000 },
+  'is slow': { delayMs: 4000, bytesPerSecond: 30_000 },
+  'sends nonsense': { body: '<html>Bad gateway</html>' },
+};
+
+const PLACES: Record<string, string[]> = {
+  everything: ['*'],
+  streams: ['/live/*', '/hls/*', '/timeshift/*', '/movie/*', '/series/*'],
+  'the account': ['/player_api.php'],
+  'the guide': ['/xmltv.php'],
+  'the film database': ['/tmdb/*', '/t/p/*'],
+};
+
+export class ProviderMoods {
+  name = 'is well';
+  private readonly roll: Dice;
+  private until = Date.now() + 60_000;
+  private patterns: string[] = [];
+
+  constructor(
+    private readonly provider: Provider,
+    seed: number,
+  ) {
+    this.roll = dice(seed + 1);
+  }
+
+  get isWell(): boolean {
+    return this.patterns.length === 0;
+  }
+
+  /** Changes when it is time to. */
+  next(): void {
+    if (Date.now() < this.until) return;
+    if (!this.isWell) {
+      for (const pattern of this.patterns) this.provider.answer(pattern, null);
+      this.provider.log.clear();
+      this.patterns = [];
+      this.name = 'is well';
+      this.until = Date.now() + 30_000 + this.roll() * 90_000;
+      return;
+    }
+    const [place, patterns] = oneOf(Object.entries(PLACES), this.roll);
+    const [what, answer] = oneOf(Object.entries(TROUBLE), this.roll);
+    for (const pattern of patterns) this.provider.answer(pattern, answer);
+    this.patterns = patterns;
+    this.name = `${what} (${place})`;
+    this.until = Date.now() + 15_000 + this.roll() * 45_000;
+  }
+}

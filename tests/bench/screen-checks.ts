@@ -1,0 +1,69 @@
+/** What somebody in front of the screen would notice, asked in the page. */
+
+import type { App } from '../e2e/app.ts';
+
+export interface Screen {
+  view: string;
+  /** A visible focus, or a picture on the whole screen. */
+  hasFocus: boolean;
+  /** A text that says to wait; empty without one. */
+  loading: string;
+  /** Changes with everything that a press can change. */
+  content: string;
+}
+
+export function lookAt(app: App): Promise<Screen> {
+  return app.page.evaluate(() => {
+    const isOnScreen = (element: Element | null): boolean => {
+      if (!element?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
+      const { left, top, right, bottom, width, height } = element.getBoundingClientRect();
+      return width > 0 && height > 0 && right > 0 && bottom > 0 && left < innerWidth && top < innerHeight;
+    };
+    const shown = [...document.querySelectorAll('.view:not(.hidden)')];
+    const view = shown.map(({ id }) => id).join('+');
+    const active = document.activeElement === document.body ? null : document.activeElement;
+    const focused = [...document.querySelectorAll('.focused'), active].filter(isOnScreen);
+    const video = document.querySelector('video')!;
+    // biome-ignore lint/performance/useDomNodeTextContent: without what is hidden
+    const texts = document.body.innerText;
+    const marks = [...document.querySelectorAll('.focused, .active, .selected')].map((element) => {
+      const { left, top } = element.getBoundingClientRect();
+      return `${element.className} ${Math.round(left)} ${Math.round(top)}`;
+    });
+    return {
+      view,
+      hasFocus:
+        focused.length > 0 || view.includes('view-player') || isOnScreen(document.querySelector('iframe')),
+      loading: /^.*(?:Loading|Reconnecting|Connecting|Buffering).*$/m.exec(texts)?.[0] ?? '',
+      content: [
+        view,
+        texts,
+        marks.join(),
+        (active as HTMLInputElement | null)?.value,
+        video.currentTime,
+      ].join('\n'),
+    };
+  });
+}
+
+/** The keys of the viewer's records in the database; with the settings on request, by name and value. */
+export function storedRecords(app: App, withSettings = false): Promise<string[]> {
+  return app.page.evaluate(async (hasSettings) => {
+    const answerOf = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    const db = await answerOf(indexedDB.open('iptv'));
+    const stores = ['favorites', 'reminders', 'watchlist', 'playback-progress'];
+    const transaction = db.transaction(stores, 'readonly');
+    const keys = await Promise.all(
+      stores.map((name) => answerOf(transaction.objectStore(name).getAllKeys())),
+    );
+    db.close();
+    const settings = hasSettings
+      ? Object.entries(localStorage).filter(([key]) => key.startsWith('iptv_') && !/cache|last_/.test(key))
+      : [];
+    return [...keys.flat().map(String), ...settings.map(([key, value]) => `${key}=${value.slice(0, 80)}`)];
+  }, withSettings);
+}
