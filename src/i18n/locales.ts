@@ -70,7 +70,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: [],
     systemPrefixes: ['uk'],
     loadMessages: async () => (await import('./messages/uk')).MESSAGES_UK,
-    isUnfinished: true,
   },
   'zh-CN': {
     displayName: '简体中文',
