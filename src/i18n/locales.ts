@@ -76,7 +76,6 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
     systemExact: ['zh'],
     systemPrefixes: ['zh-cn', 'zh-sg', 'zh-hans'],
     loadMessages: async () => (await import('./messages/zh-CN')).MESSAGES_ZH_CN,
-    isUnfinished: true,
   },
 };
 

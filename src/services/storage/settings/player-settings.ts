@@ -19,9 +19,10 @@ const volume: Setting<number> = {
 /** Most wanted first. A list the viewer emptied stays empty. */
 const subtitleLanguages: Setting<string[]> = {
   key: 'subtitle_lang_priority',
-  /** The interface's language, then English. */
+  /** The interface's language, then English. Chinese keeps its variant: the language pickers know no other Chinese. */
   get default() {
-    const language = currentLocale().split('-', 1)[0]!;
+    const locale = currentLocale();
+    const language = locale === 'zh-CN' ? locale : locale.split('-', 1)[0]!;
     return language === 'en' ? ['en'] : [language, 'en'];
   },
   read: (stored) => (Array.isArray(stored) ? stored.filter(isText) : undefined),

@@ -94,6 +94,8 @@ test('names from outside are good keys, whatever they are', () => {
 test('subtitles come in the language of the interface until the viewer says otherwise', async () => {
   await setLocale('de');
   expect(settings.getSubtitleLanguagePriority()).toEqual(['de', 'en']);
+  await setLocale('zh-CN');
+  expect(settings.getSubtitleLanguagePriority()).toEqual(['zh-CN', 'en']);
   await setLocale('en');
   expect(settings.getSubtitleLanguagePriority()).toEqual(['en']);
   settings.setSubtitleLanguagePriority([]);
