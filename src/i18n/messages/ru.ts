@@ -38,9 +38,9 @@ export const MESSAGES_RU: MessageTable = {
   'nav.search': 'Поиск',
   'nav.switchAccount': 'Сменить аккаунт',
 
-  'search.all': 'Каналы, фильмы, сериалы…',
+  'search.all': 'Поиск везде…',
   'search.channels': 'Поиск каналов…',
-  'search.sidebarAll': 'Поиск по всем каналам…',
+  'search.sidebarAll': 'Поиск каналов…',
   'search.sidebarPlaylist': 'Поиск: {name}…',
   'search.ariaChannels': 'Поиск каналов',
   'search.programs': 'Передачи',
