@@ -609,7 +609,7 @@ export const MESSAGES_RU: MessageTable = {
   'player.buttonVolume': 'Громкость',
   'player.buttonSleep': 'Таймер сна',
   'player.sleepMinutes': '{minutes} мин',
-  'player.sleepAtEnd': 'После просмотра',
+  'player.sleepAtEnd': 'До конца',
   'player.sleepWarning': 'Остановка через минуту. Нажмите любую кнопку, чтобы продолжить.',
   'player.sleepOff': 'Таймер сна выключен',
   'player.buttonRestart': 'Сначала',
@@ -619,7 +619,7 @@ export const MESSAGES_RU: MessageTable = {
   'player.aspectAuto': 'Авто',
   'player.aspect16x9': 'Всегда 16:9',
   'player.aspect4x3': 'Всегда 4:3',
-  'player.aspectCrop': 'Обрезать чёрные полосы',
+  'player.aspectCrop': 'Без чёрных полос',
   'player.unableToPlay': 'Не удалось воспроизвести это видео.',
   'player.refusedVod':
     'Ваш провайдер отклонил это видео (ошибка {code}). Возможно, подписка закончилась или используется на другом устройстве, или адрес провайдера изменился. Обратитесь к провайдеру.',
