@@ -57,7 +57,7 @@ test('one search finds films, series, channels and programmes, and Back from eac
   expect(app.errors()).toEqual([]);
 });
 
-test('nothing moves away under the focus or the pointer', async () => {
+test('nothing moves away under the focus or the pointer, and other results show from the top', async () => {
   const provider = await sampleProvider();
   provider.answer('*action=get_vod_streams*', { delayMs: 8000 });
   const app = await openSearch(provider);
@@ -77,4 +77,9 @@ test('nothing moves away under the focus or the pointer', async () => {
   await mouse.move(300, 1060);
   await mouse.move(300, 1050);
   expect(await scrolled()).toBe(0);
+
+  await mouse.wheel(0, 600);
+  await expect.poll(scrolled).toBeGreaterThan(0);
+  await app.page.locator('.tab-search-field').fill('lanterns');
+  await expect.poll(scrolled).toBe(0);
 });

@@ -72,9 +72,10 @@ export class ResultSections {
     this.hasCatalog = hasCatalog;
   }
 
-  /** The next drawing shows each from its beginning. */
+  /** Other results from now on: the first of each are in sight. */
   restart(): void {
     this.across = MARGIN;
+    this.container.querySelector('.search-results')?.scrollTo(0, 0);
     for (const { list } of [...this.withCatalog, ...this.liveOnly]) list.restart();
   }
 
