@@ -13,6 +13,9 @@ const QUOTES: Partial<Record<LocaleId, readonly [string, string]>> = {
   uk: ['«', '»'],
 };
 
+/** These set the sign apart from its number. */
+const PERCENT_APART: readonly LocaleId[] = ['de', 'es', 'fr', 'ru', 'uk'];
+
 /** Between a label and its value, with the blank that follows. */
 export function colon(): string {
   return COLONS[currentLocale()] ?? ': ';
@@ -21,4 +24,8 @@ export function colon(): string {
 export function quoted(text: string): string {
   const [open, close] = QUOTES[currentLocale()] ?? ['“', '”'];
   return open + text + close;
+}
+
+export function percentage(percent: number): string {
+  return `${percent}${PERCENT_APART.includes(currentLocale()) ? '\u00a0' : ''}%`;
 }

@@ -2,7 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { countryDisplayName } from './country-names';
 import { LOCALES, type LocaleId, matchLocale } from './locales';
 import { asksForPseudoLocale, pseudoLocalize } from './pseudo-locale';
-import { formatMessage, pluralForm, translate, translatePlural } from './translate';
+import { percentage } from './punctuation';
+import { formatMessage, pluralForm, setLocale, translate, translatePlural } from './translate';
 
 const ALL = Object.keys(LOCALES) as LocaleId[];
 
@@ -53,7 +54,25 @@ test.each([
   expect(asksForPseudoLocale(query)).toBe(asked);
 });
 
-afterEach(() => {
+test.each([
+  [21, 'Загружен 21 канал'],
+  [22, 'Загружено 22 канала'],
+  [25, 'Загружено 25 каналов'],
+])('%i channels in Russian: %s', async (count, text) => {
+  await setLocale('ru');
+  expect(translatePlural('app.channelsLoaded', count)).toBe(text);
+});
+
+test.each([
+  ['en', '50%'],
+  ['fr', '50\u00a0%'],
+] as const)('%s writes a half as %s', async (locale, text) => {
+  await setLocale(locale);
+  expect(percentage(50)).toBe(text);
+});
+
+afterEach(async () => {
+  await setLocale('en');
   vi.restoreAllMocks();
 });
 

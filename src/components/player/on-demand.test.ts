@@ -62,6 +62,16 @@ test('a film whose provider refuses a jump within the file, as with one connecti
   expect(onBack).toHaveBeenCalledTimes(1);
 });
 
+test('what the player said of a film goes with it', async () => {
+  const { player } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a'));
+  await player.tracks.chooseSubtitles(null);
+  const notice = () => document.querySelector('.toast.visible')?.textContent;
+  expect(notice()).toBe('Subtitles off');
+  player.onDemand.exitVod();
+  expect(notice()).toBeUndefined();
+});
+
 test('watching counts as one play and keeps the place', async () => {
   const history = vi.spyOn(StorageService, 'recordWatchHistory');
   const resume = vi.spyOn(StorageService, 'setResume');

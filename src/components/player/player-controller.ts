@@ -17,7 +17,7 @@ import { subtitleSearch } from '../../services/subtitles/online/subtitle-search'
 import { TrackController } from '../../services/subtitles/track-controller';
 import { query } from '../toolkit/elements';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
-import { showToast } from '../toolkit/toast';
+import { hideToast, showToast } from '../toolkit/toast';
 import { LivePlayback, type ShownPresentation } from './live-playback';
 import { mediaState } from './media-state';
 import { EpisodePanel } from './menu/episode-panel';
@@ -90,6 +90,8 @@ export class PlayerController {
   readonly episodePanel: EpisodePanel;
   readonly subtitleTiming: SubtitleOffsetOverlay;
   private readonly changes = new Changes();
+  /** The last notice about what plays. */
+  private notice = '';
   /** Tells when something else plays or it stands elsewhere, is paused or goes on, or has other tracks. */
   readonly onChange = this.changes.onChange;
 
@@ -104,7 +106,7 @@ export class PlayerController {
       mediaState,
       isCatchup: () => state.catchupInfo !== null,
       onError: () => this.recovery.onError(),
-      onSoundMissing: () => showToast(translate('player.noSound')),
+      onSoundMissing: () => this.tell(translate('player.noSound')),
       onAudioTracksUpdated: () => {
         this.tracks.applyHlsAudioSelection();
         this.noteChange();
@@ -125,7 +127,7 @@ export class PlayerController {
       getVod: () => state.vod,
     };
     this.tracks = new TrackController(this.pipeline, played, {
-      onMessage: (text) => showToast(text),
+      onMessage: (text) => this.tell(text),
       onChange: () => this.noteChange(),
     });
     if (subtitleSearch.isAvailable) this.offerOnlineSubtitles();
@@ -188,6 +190,7 @@ export class PlayerController {
   /** Ends whatever plays. The channel stays known, so that a guide can open at it. */
   stop(): void {
     this.beginPlayback();
+    hideToast(this.notice);
     this.media.stop();
     platform.setPlaying(false);
     this.hideView();
@@ -378,6 +381,11 @@ export class PlayerController {
     return startPlaybackGeneration(this.state);
   }
 
+  private tell(notice: string): void {
+    this.notice = notice;
+    showToast(notice);
+  }
+
   private offerOnlineSubtitles(): void {
     const results = new SubtitleSearchOverlay(query('#subtitle-search', this.container), {
       onOpen: () => this.hideOSD(), // the lines go back to their place
@@ -385,7 +393,7 @@ export class PlayerController {
       onSearch: (text) => void search.showResults(text),
     });
     const search = new FilmSubtitleSearch(this.tracks, results, subtitleSearch, {
-      onMessage: (text) => showToast(text),
+      onMessage: (text) => this.tell(text),
     });
     this.tracks.online = search;
   }

@@ -132,11 +132,13 @@ export function standInPlayer(answers: object): PlayerController {
 
 /** The player's elements as the page has them; the answer is its view. */
 export function openPage(): HTMLElement {
+  const notice = document.querySelector('.toast'); // made once
   document.body.innerHTML = `
     <video id="video-player" autoplay muted style="position:absolute"></video>
     <div data-mini-video-slot style="position:absolute;left:1200px;top:200px;width:640px;height:360px"></div>
     <div id="view-player" class="hidden"><div id="player-osd" class="hidden"></div>
       <div id="subtitle-offset" class="hidden"></div></div>`;
+  if (notice) document.body.append(notice);
   return document.querySelector<HTMLElement>('#view-player')!;
 }
 

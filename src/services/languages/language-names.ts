@@ -1,4 +1,6 @@
 /** Names of languages for display. */
+import type { MessageKey } from '../../i18n/messages/en';
+import { currentLocale, type MessageParams, translate } from '../../i18n/translate';
 import { englishLanguageName, nativeLanguageName, toIso6391 } from './iso-639';
 
 /** The characters that the interface font draws, first and last code point of each range. */
@@ -43,11 +45,23 @@ export function languageName(tag: string): string {
 
 /** The language's name in the given interface locale, else in English, else the tag. */
 export function localizedLanguageName(tag: string, locale: string): string {
+  const name = languageNameInText(tag, locale);
+  return name === tag ? tag : withCapital(name);
+}
+
+/** The same as it stands within a sentence: "français", where French itself is the locale. */
+export function languageNameInText(tag: string, locale: string): string {
   const code = toIso6391(tag);
   if (!code) return tag;
   const name = platformLanguageName(code, locale);
-  if (name && name !== code && isDisplayableText(name)) return name.charAt(0).toUpperCase() + name.slice(1);
+  if (name && name !== code && isDisplayableText(name)) return name;
   return englishLanguageName(code) || tag;
+}
+
+/** A text with the name of a language in it, which has a capital only where the text begins with it. */
+export function translateWithLanguage(key: MessageKey, tag: string, params?: MessageParams): string {
+  const language = languageNameInText(tag, currentLocale());
+  return withCapital(translate(key, { ...params, language }));
 }
 
 /** A picker code's English name, by which the picker is sorted. */
@@ -66,6 +80,10 @@ export function languageLabel(code: string): string {
   const english = languageSortName(code);
   const native = displayableNativeName(code);
   return !native || native.toLowerCase() === english.toLowerCase() ? english : `${english} / ${native}`;
+}
+
+function withCapital(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 function isDisplayable(character: string): boolean {

@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { setLocale } from '../../i18n/translate';
 import { toIso6391 } from './iso-639';
-import { languageLabel, languageName, localizedLanguageName } from './language-names';
+import { languageLabel, languageName, localizedLanguageName, translateWithLanguage } from './language-names';
 import { cachedLanguagePickerOptions, languagePickerOptions } from './language-picker';
+
+afterEach(() => setLocale('en'));
 
 test.each([
   ['ENG', 'en'],
@@ -34,6 +37,15 @@ test('names in an interface locale begin with a capital and drop the region', ()
   expect(localizedLanguageName('pt-BR', 'fr')).toBe('Portugais');
   expect(localizedLanguageName('en', 'not a locale')).toBe('English');
   expect(localizedLanguageName('und', 'de')).toBe('und');
+});
+
+test.each([
+  ['es', 'en', 'Películas en inglés'],
+  ['de', 'en', 'Filme auf Englisch'],
+  ['en', 'de', 'German films'],
+] as const)('in %s, films in %s are "%s"', async (locale, language, text) => {
+  await setLocale(locale);
+  expect(translateWithLanguage('genre.languageMovies', language)).toBe(text);
 });
 
 test('labels hold both names only where they differ and can be drawn', () => {

@@ -4,11 +4,11 @@
  */
 
 import { CONFIG } from '../../../config/config';
-import { currentLocale, translate } from '../../../i18n/translate';
+import { translate } from '../../../i18n/translate';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { cleanTitleName } from '../../../services/catalog/title-names';
 import { backdropUrl } from '../../../services/catalog/title-pictures';
-import { localizedLanguageName } from '../../../services/languages/language-names';
+import { translateWithLanguage } from '../../../services/languages/language-names';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { PersonTitle } from '../../../services/tmdb/person-details';
 import { thumbIcon } from '../../toolkit/glyphs';
@@ -118,10 +118,9 @@ export class DetailExtras implements ExtrasPart {
   originalTitleLine(): string {
     const { originalLanguage, originalName = '', displayName = '' } = this.host.currentGroup ?? {};
     if (!originalLanguage) return '';
-    const language = localizedLanguageName(originalLanguage, currentLocale());
     return originalName && originalName.toLowerCase() !== displayName.toLowerCase()
-      ? translate('catalog.originalTitleIn', { title: originalName, language })
-      : translate('catalog.originalLanguage', { language });
+      ? translateWithLanguage('catalog.originalTitleIn', originalLanguage, { title: originalName })
+      : translateWithLanguage('catalog.originalLanguage', originalLanguage);
   }
 
   plotBlock(overview: string): SafeMarkup | null {

@@ -1,8 +1,7 @@
 /** How far the reading of subtitles out of a film's file has come, and how the page says so. */
 
 import type { MessageKey } from '../../../i18n/messages/en';
-import { currentLocale, translate } from '../../../i18n/translate';
-import { localizedLanguageName } from '../../../services/languages/language-names';
+import { translateWithLanguage } from '../../../services/languages/language-names';
 import type { EmbeddedSubtitleProgress } from '../../../services/subtitles/embedded-subtitles';
 
 export interface SubtitleReadProgress {
@@ -41,13 +40,7 @@ export function subtitleReadEta(
 
 /** The line on the page. */
 export function subtitleReadingText(progress: SubtitleReadProgress, now = Date.now()): string {
-  const language = progress.lang && localizedLanguageName(progress.lang, currentLocale());
-  return say(
-    progress,
-    now,
-    ['catalog.subtitlesReadingProgress', 'catalog.subtitlesReadingProgressNoTime'],
-    language,
-  );
+  return say(progress, now, ['catalog.subtitlesReadingProgress', 'catalog.subtitlesReadingProgressNoTime']);
 }
 
 /** The line of the question whether to wait. */
@@ -59,11 +52,10 @@ function say(
   progress: SubtitleReadProgress,
   now: number,
   [withTime, withoutTime]: readonly [MessageKey, MessageKey],
-  language = '',
 ): string {
-  const { percent } = progress;
+  const { percent, lang } = progress;
   const seconds = subtitleReadEta(progress, now);
   return seconds === null
-    ? translate(withoutTime, { percent, language })
-    : translate(withTime, { percent, language, seconds });
+    ? translateWithLanguage(withoutTime, lang, { percent })
+    : translateWithLanguage(withTime, lang, { percent, seconds });
 }

@@ -4,8 +4,8 @@
  * the online search. It says what will show, and lets the viewer choose another language.
  */
 
-import { currentLocale, translate } from '../../../i18n/translate';
-import { languageName, localizedLanguageName } from '../../../services/languages/language-names';
+import { translate } from '../../../i18n/translate';
+import { languageName, translateWithLanguage } from '../../../services/languages/language-names';
 import { createLogger } from '../../../services/log/logger';
 import { StorageService } from '../../../services/storage/storage-service';
 import {
@@ -136,7 +136,7 @@ export class TitleSubtitles {
         if (signal.aborted) return;
         this.onlineLanguage = best?.language ?? '';
         this.onlineText = best
-          ? translate('catalog.onlineSubtitlesAvailable', { language: nameOf(best.language) })
+          ? translateWithLanguage('catalog.onlineSubtitlesAvailable', best.language)
           : translate('catalog.onlineSubtitlesNotFound');
       } catch (error) {
         if (signal.aborted) return;
@@ -232,7 +232,7 @@ export class TitleSubtitles {
   private outcome(title: SubtitledTitle, subtitle: EmbeddedSubtitle | null, failure: unknown): string {
     if (subtitle) {
       StorageService.setSubtitleExtractionStatus(`${subtitle.lang} from ${subtitle.source}`);
-      return translate('catalog.subtitlesReady', { language: nameOf(subtitle.lang) });
+      return translateWithLanguage('catalog.subtitlesReady', subtitle.lang);
     }
     if (failure !== null) {
       log.warn('embedded subtitle read failed:', failure);
@@ -304,10 +304,10 @@ export class TitleSubtitles {
   private onlineLine(title: SubtitledTitle): string {
     const { heardLanguage, languageKey } = title;
     if (audioCoversSubtitles(languageKey, heardLanguage)) {
-      return translate('catalog.subtitlesNotNeeded', { language: nameOf(heardLanguage) });
+      return translateWithLanguage('catalog.subtitlesNotNeeded', heardLanguage);
     }
     return this.fileWins && this.onlineLanguage
-      ? translate('catalog.onlineSubtitlesAlso', { language: nameOf(this.onlineLanguage) })
+      ? translateWithLanguage('catalog.onlineSubtitlesAlso', this.onlineLanguage)
       : this.onlineText;
   }
 
@@ -328,8 +328,4 @@ export class TitleSubtitles {
       else this.handlers.onChange();
     });
   }
-}
-
-function nameOf(language: string): string {
-  return localizedLanguageName(language, currentLocale());
 }

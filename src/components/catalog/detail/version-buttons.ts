@@ -5,7 +5,7 @@ import { countryDisplayName } from '../../../i18n/country-names';
 import { translate } from '../../../i18n/translate';
 import { namePrefix, prefixLanguage } from '../../../services/catalog/title-names';
 import { toIso6391 } from '../../../services/languages/iso-639';
-import { languageName } from '../../../services/languages/language-names';
+import { languageName, languageNameInText } from '../../../services/languages/language-names';
 import {
   resolutionClassPart,
   resolutionLabel,
@@ -89,7 +89,7 @@ export function audioNames(
   const heard = facts?.audioLanguages.filter((language) => language !== 'und') ?? [];
   const named = prefixLanguage(entry.name);
   if (heard.length === 0 && viewerLanguages.includes(named)) {
-    return [translate('catalog.audioProbably', { language: languageName(named) })];
+    return [translate('catalog.audioProbably', { language: languageNameInText(named, named) })];
   }
   const placeOf = (language: string) => {
     const place = subtitleLanguages.indexOf(toIso6391(language));

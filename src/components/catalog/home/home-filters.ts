@@ -2,7 +2,7 @@
 
 import { currentLocale, translate } from '../../../i18n/translate';
 import type { TitleGroup } from '../../../services/catalog/title-group';
-import { localizedLanguageName } from '../../../services/languages/language-names';
+import { languageNameInText, localizedLanguageName } from '../../../services/languages/language-names';
 import type { CatalogLanguageFilter } from '../../../services/storage/settings/catalog-settings';
 import type { ChecklistConfig, ChecklistOption } from '../../toolkit/checklist-picker';
 
@@ -27,7 +27,7 @@ export function languageChoiceLabel(choice: CatalogLanguageFilter | null): strin
   if (!choice) return '';
   const locale = currentLocale();
   const languages = (choice.only ?? choice.except)
-    .map((language) => localizedLanguageName(language, locale))
+    .map((language) => languageNameInText(language, locale))
     .join(', ');
   return translate(choice.only ? 'genre.languagesOn' : 'genre.languagesExcept', { languages });
 }

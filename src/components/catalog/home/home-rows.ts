@@ -20,7 +20,7 @@ import {
   narrowGroupVersions,
 } from '../../../services/catalog/version-filters';
 import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
-import { localizedLanguageName } from '../../../services/languages/language-names';
+import { translateWithLanguage } from '../../../services/languages/language-names';
 import { viewerLanguages } from '../../../services/languages/viewer-languages';
 import { readVersionFacts } from '../../../services/media/version-facts';
 import { Memo } from '../../../services/memo';
@@ -242,9 +242,10 @@ export class HomeRows {
         .filter(({ titles }) => titles.length >= MIN_LANGUAGE_TITLES)
         .map(({ language, titles }, place) => ({
           id: ROWS.language - place,
-          name: translate(kind === 'movies' ? 'genre.languageMovies' : 'genre.languageSeries', {
-            language: localizedLanguageName(language, locale),
-          }),
+          name: translateWithLanguage(
+            kind === 'movies' ? 'genre.languageMovies' : 'genre.languageSeries',
+            language,
+          ),
           titles,
           titleLimit: TMDB.ROW_TITLE_CAP,
         })),

@@ -1,6 +1,7 @@
 /** What the player menu lists in each of its modes, and how it looks. */
 
 import type { MessageKey } from '../../../i18n/messages/en';
+import { percentage } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
 import type { SubtitleSize, SubtitleStyle } from '../../../services/storage/settings/player-settings';
@@ -166,7 +167,7 @@ function volumeRow({ media }: PlayerController): MenuRow {
   return {
     action: '__volume__',
     label: translate('player.volume'),
-    value: `${Math.round(level * 100)}%`,
+    value: percentage(Math.round(level * 100)),
     glyph: VOLUME_ICON,
     level,
   };

@@ -1,5 +1,6 @@
 /** The ring over a picture that has been waiting for data for a while. */
 
+import { percentage } from '../../../i18n/punctuation';
 import { html } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
 
@@ -75,7 +76,8 @@ export class BufferingIndicator {
       value === null || !Number.isFinite(value) ? null : Math.min(99, Math.max(0, Math.round(value)));
     if (percent === this.percent) return;
     this.percent = percent;
-    this.element.querySelector('.buffering-percent')!.textContent = percent === null ? '' : `${percent}%`;
+    this.element.querySelector('.buffering-percent')!.textContent =
+      percent === null ? '' : percentage(percent);
   }
 
   /** Follows the picture into the preview and back. */

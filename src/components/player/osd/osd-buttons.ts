@@ -1,5 +1,6 @@
 /** The button row of the on-screen display: what it offers, what each button does, and how it looks. */
 
+import { percentage } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
 import { isFavoriteStation, versionIndexes } from '../../../services/stations/stations';
@@ -72,7 +73,7 @@ export function osdButtons(player: PlayerController): OsdButton[] {
     {
       id: 'volume',
       label: translate('player.buttonVolume'),
-      value: `${Math.round(level * 100)}%`,
+      value: percentage(Math.round(level * 100)),
       level,
       muted: videoEl?.muted ?? false,
     },

@@ -10,6 +10,7 @@ import {
   THEMES,
 } from '../../../config/appearance';
 import { type LocalePreference, localeOptions } from '../../../i18n/locales';
+import { percentage } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import { isText } from '../../json-values';
 import { choice, type Setting, toggle } from './setting';
@@ -72,7 +73,9 @@ export const APPEARANCE_SETTINGS = {
     label: 'settings.textSize',
     look: 'dropdown',
     choiceLabel: (size) =>
-      size === DEFAULT_TEXT_SIZE ? translate('settings.textSizeDefault', { percent: size }) : `${size}%`,
+      size === DEFAULT_TEXT_SIZE
+        ? translate('settings.textSizeDefault', { percent: size })
+        : percentage(Number(size)),
   }),
   EpgLayout: choice<EpgLayout>('epg_layout', ['timeline', 'list'], 'timeline'),
 };
