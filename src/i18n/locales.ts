@@ -1,9 +1,4 @@
-/**
- * The languages of the interface, and which of them a viewer gets.
- *
- * A language is offered, and `messages/messages.test.ts` holds the rules of its table, once its line `isUnfinished` here
- * is gone.
- */
+/** The languages of the interface, and which of them a viewer gets. */
 
 import { MESSAGES_EN, type MessageTable } from './messages/en';
 
@@ -15,7 +10,6 @@ export interface LocaleEntry {
   readonly systemPrefixes: readonly string[];
   /** The page begins with English alone: every other table is read when its language is shown. */
   readonly loadMessages: () => Promise<MessageTable>;
-  readonly isUnfinished?: true;
 }
 
 export type LocaleId = 'en' | 'de' | 'es' | 'fr' | 'it' | 'pt-BR' | 'ru' | 'uk' | 'zh-CN';
@@ -81,26 +75,22 @@ export const LOCALES: Readonly<Record<LocaleId, LocaleEntry>> = {
 
 export const DEFAULT_LOCALE: LocaleId = 'en';
 
-const offered = (Object.keys(LOCALES) as LocaleId[]).filter((id) => !LOCALES[id].isUnfinished);
+const ids = Object.keys(LOCALES) as LocaleId[];
 
 export function isLocalePreference(value: unknown): value is LocalePreference {
-  return value === 'system' || offered.some((id) => id === value);
+  return value === 'system' || ids.some((id) => id === value);
 }
 
 export function localeOptions(): { value: LocaleId; label: string }[] {
-  return offered.map((id) => ({ value: id, label: LOCALES[id].displayName }));
+  return ids.map((id) => ({ value: id, label: LOCALES[id].displayName }));
 }
 
-/** The locale that a preference means on a device with this language. */
+/** The locale that a preference means on a device with this language: the first that claims it, or English. */
 export function resolveLocale(
   preference: LocalePreference,
   deviceLanguage: string = globalThis.navigator?.language ?? DEFAULT_LOCALE,
 ): LocaleId {
-  return preference === 'system' ? matchLocale(deviceLanguage, offered) : preference;
-}
-
-/** The first locale that claims the device's language. */
-export function matchLocale(deviceLanguage: string, ids: readonly LocaleId[]): LocaleId {
+  if (preference !== 'system') return preference;
   const tag = deviceLanguage.toLowerCase();
   const claims = ({ systemExact, systemPrefixes }: LocaleEntry) =>
     systemExact.includes(tag) ||

@@ -1,11 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { countryDisplayName } from './country-names';
-import { LOCALES, type LocaleId, matchLocale } from './locales';
+import { resolveLocale } from './locales';
 import { asksForPseudoLocale, pseudoLocalize } from './pseudo-locale';
 import { percentage } from './punctuation';
 import { formatMessage, pluralForm, setLocale, translate, translatePlural } from './translate';
-
-const ALL = Object.keys(LOCALES) as LocaleId[];
 
 test.each([
   ['pt-PT', 'pt-BR'],
@@ -18,7 +16,7 @@ test.each([
   ['en-GB', 'en'],
   ['', 'en'],
 ] as const)('the device language "%s" gives %s', (language, locale) => {
-  expect(matchLocale(language, ALL)).toBe(locale);
+  expect(resolveLocale('system', language)).toBe(locale);
 });
 
 test('placeholders are filled once, and unknown ones stay', () => {

@@ -1,4 +1,4 @@
-/** The rules of all tables. Those of a language are held from the day it is offered (see `locales.ts`). */
+/** The rules of all tables. */
 
 import { expect, test } from 'vitest';
 import { LOCALES, type LocaleId } from '../locales';
@@ -132,7 +132,7 @@ const TYPOGRAPHY: Readonly<Record<Exclude<LocaleId, 'en'>, Typography>> = {
   },
 };
 
-const finished = (Object.keys(LOCALES) as LocaleId[]).filter((id) => !LOCALES[id].isUnfinished);
+const locales = Object.keys(LOCALES) as LocaleId[];
 const keys = Object.keys(MESSAGES_EN) as (keyof MessageTable)[];
 
 const formsOf = (message: string | PluralMessage): string[] =>
@@ -141,7 +141,7 @@ const placeholdersOf = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
 const keysWith = (table: MessageTable, pattern: RegExp) =>
   keys.filter((key) => formsOf(table[key]).some((text) => pattern.test(text)));
 
-test.each(finished)('%s says with every text what English says', async (id) => {
+test.each(locales)('%s says with every text what English says', async (id) => {
   const table = await LOCALES[id].loadMessages();
   for (const key of keys) {
     for (const text of formsOf(table[key])) {
@@ -152,7 +152,7 @@ test.each(finished)('%s says with every text what English says', async (id) => {
   expect(keysWith(table, / · /)).toEqual(keysWith(MESSAGES_EN, / · /));
 });
 
-test.each(finished)('%s has a form for every number', async (id) => {
+test.each(locales)('%s has a form for every number', async (id) => {
   const rules = new Intl.PluralRules(id);
   const forms = new Set([...Array(200).keys()].map((count) => rules.select(count))).add('other');
   const table = await LOCALES[id].loadMessages();
@@ -162,7 +162,7 @@ test.each(finished)('%s has a form for every number', async (id) => {
   }
 });
 
-test.each(finished)('%s is written as its readers write', async (id) => {
+test.each(locales)('%s is written as its readers write', async (id) => {
   const table = await LOCALES[id].loadMessages();
   const { asInEnglish, never } = id === 'en' ? { asInEnglish: keys.length, never: [] } : TYPOGRAPHY[id];
   for (const { pattern, except = [] } of [...EVERYWHERE, ...never]) {
