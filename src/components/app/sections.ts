@@ -16,7 +16,7 @@ const logger = createLogger('App');
 export class Sections {
   private viewBeforeSearch: ViewName | null = null;
   private viewBeforeSettings: ViewName | null = null;
-  private searchText = '';
+  private lastSearchQuery = '';
 
   constructor(private readonly app: Pick<App, 'views' | 'screens' | 'welcomeFlow'>) {}
 
@@ -118,7 +118,7 @@ export class Sections {
   handleSearchQuery(text: string): void {
     const { views } = this.app;
     const hasText = text.trim() !== '';
-    this.searchText = text;
+    this.lastSearchQuery = text;
     if (hasText && !this.search.isActive) this.switchSection('search');
     this.search.scheduleQuery(text);
     const showsResults = views.shown === views.entries.search;
@@ -128,8 +128,8 @@ export class Sections {
 
   /** The results come on the screen: with the first letter, or back from one of them, the player or the settings. */
   returnToSearch(): void {
-    this.app.screens.tabBar.showSearch(this.searchText);
-    this.search.onShown(activeXtreamAccount());
+    this.app.screens.tabBar.showSearch(this.lastSearchQuery);
+    this.search.onShown(activeXtreamAccount(), this.lastSearchQuery);
   }
 
   handleSearchClose(): void {
@@ -147,7 +147,7 @@ export class Sections {
 
   /** Asks for the same text in another account. */
   repeatSearch(account: PlaylistSource): void {
-    const repeated = this.search.open(account).then(() => this.search.setQuery(this.searchText));
+    const repeated = this.search.open(account).then(() => this.search.setQuery(this.lastSearchQuery));
     watchOpening(repeated, 'Search reopen failed', 'search_reopen');
   }
 

@@ -119,9 +119,13 @@ export class SearchView implements AppView {
     await this.session.search(text);
   }
 
-  /** On the screen again, with what was found: the viewer may see less now, or have another account. */
-  onShown(account: PlaylistSource | null): void {
+  /**
+   * On the screen again, with what was found: the viewer may see less now, or have another account.
+   * @param text is looked for anew when the search was closed meanwhile
+   */
+  onShown(account: PlaylistSource | null, text: string): void {
     this.resume(account);
+    if (text.trim() !== this.query) void this.setQuery(text);
     this.draw();
     this.restoreFocusRing();
   }
