@@ -16,8 +16,21 @@ export function lookAt(app: App): Promise<Screen> {
   return app.page.evaluate(() => {
     const isOnScreen = (element: Element | null): boolean => {
       if (!element?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
-      const { left, top, right, bottom, width, height } = element.getBoundingClientRect();
-      return width > 0 && height > 0 && right > 0 && bottom > 0 && left < innerWidth && top < innerHeight;
+      const { left, top, width, height } = element.getBoundingClientRect();
+      const [x, y] = [left + width / 2, top + height / 2];
+      return (
+        width > 0 &&
+        height > 0 &&
+        x > 0 &&
+        y > 0 &&
+        x < innerWidth &&
+        y < innerHeight &&
+        !isCovered(element, x, y)
+      );
+    };
+    const isCovered = (element: Element, x: number, y: number): boolean => {
+      const top = document.elementFromPoint(x, y);
+      return top !== null && !element.contains(top) && !top.contains(element);
     };
     const shown = [...document.querySelectorAll('.view:not(.hidden)')];
     const view = shown.map(({ id }) => id).join('+');

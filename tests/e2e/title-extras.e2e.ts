@@ -55,5 +55,16 @@ test("a film's page leads to its people and to similar titles, and Back to the s
   await expect.poll(() => app.focused()).toBe(similar);
   await app.press('back');
   await expect.poll(() => app.focused()).toBe(card);
+
+  // Whose films come in above the series that led there: the focus isn't pushed off the screen.
+  await app.page.getByText('Series', { exact: true }).click();
+  await app.see('Popular now');
+  await app.press('down', 'ok');
+  await app.see('.detail-person');
+  await downTo('.detail-person');
+  await app.press('ok');
+  await app.see('.person-panel [data-key="movies"]');
+  const place = await app.page.locator('#view-series .title-card.focused').boundingBox();
+  expect(place!.y + place!.height).toBeLessThan(1080);
   expect(app.errors()).toEqual([]);
 });

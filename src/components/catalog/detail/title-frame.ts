@@ -139,9 +139,7 @@ export class TitleFrame {
       key ? container.querySelector<HTMLElement>(`[data-focusable][data-key="${CSS.escape(key)}"]`) : null;
     if (extras.isPersonOpen) {
       this.keyBehindPerson ||= focusedKey;
-      const kept = find(focusedKey);
-      if (kept) nav.focus(kept);
-      else if (!nav.focusFirst()) nav.focus(null);
+      this.placePersonFocus(focusedKey === this.restingKey ? null : find(focusedKey));
       return;
     }
     const wantedKey = this.keyBehindPerson || focusedKey;
@@ -154,6 +152,20 @@ export class TitleFrame {
     else if (!nav.focusFirst()) nav.focus(null);
     // Back from a similar title the page stands where it was left, without travelling there.
     if (isNew && target !== main) target?.scrollIntoView({ block: 'center', behavior: 'instant' });
+  }
+
+  /** Titles come in one after the other, above others too: until the viewer moves, the first one has the focus. */
+  private placePersonFocus(kept: HTMLElement | null): void {
+    const { container, nav } = this.host;
+    if (kept) {
+      nav.focus(kept);
+      kept.scrollIntoView({ block: 'nearest' });
+      return;
+    }
+    const first = container.querySelector<HTMLElement>('.person-panel-titles [data-focusable]');
+    if (first) nav.focus(first);
+    else if (!nav.focusFirst()) nav.focus(null);
+    this.restingKey = nav.focused?.dataset.key ?? '';
   }
 
   private page(content: TitlePageContent, hasPoster: boolean): SafeMarkup {
