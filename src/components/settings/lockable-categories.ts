@@ -1,7 +1,12 @@
 /** What the parental lock can hide: the groups of live channels, and the categories of an account's films and series. */
 
-import { type CatalogKind, getCatalogIndex } from '../../services/catalog/catalog-index';
+import {
+  type CatalogCategory,
+  type CatalogKind,
+  getCatalogIndex,
+} from '../../services/catalog/catalog-index';
 import { categoryPrefs, lockedOverrideIds, setCategoriesLocked } from '../../services/catalog/category-prefs';
+import { readIndexHead } from '../../services/catalog/stored-index';
 import { channelCustomization, displayGroupKey } from '../../services/channels/channel-customization';
 import { channelStore } from '../../services/channels/channel-store';
 import { groupDisplayName } from '../../services/channels/group-label';
@@ -11,6 +16,8 @@ import type { ChecklistOption } from '../toolkit/checklist-picker';
 export interface LockableCategories {
   lockedIds(): string[];
   nameOf(id: string): string;
+  /** Reads what is stored, so that `nameOf` knows it. Never fails. */
+  readNames?(): Promise<void>;
   /** All that can be locked now; others may be locked too. Fails when they can't be had. */
   list(): Promise<ChecklistOption[]>;
   change(locked: readonly string[], unlocked: readonly string[]): void;
@@ -36,17 +43,24 @@ const liveGroups: LockableCategories = {
 function catalogCategories(kind: CatalogKind): LockableCategories {
   /** Known once they were listed: by account and id. */
   const names = new Map<string, string>();
+  const note = (accountId: string, categories: readonly CatalogCategory[]) => {
+    for (const { id, name } of categories) names.set(`${accountId}|${id}`, name);
+  };
   return {
     lockedIds: () => {
       const account = activeXtreamAccount();
       return account ? lockedOverrideIds(categoryPrefs(account.id, kind)) : [];
     },
     nameOf: (id) => names.get(`${activeXtreamAccount()?.id}|${id}`) ?? id,
+    readNames: async () => {
+      const account = activeXtreamAccount();
+      if (account) note(account.id, (await readIndexHead(account.id, kind)).head?.categories ?? []);
+    },
     list: async () => {
       const account = activeXtreamAccount();
       if (!account) return [];
       const { categories } = await getCatalogIndex(account, kind);
-      for (const { id, name } of categories) names.set(`${account.id}|${id}`, name);
+      note(account.id, categories);
       return categories.map(({ id, name }) => ({ value: id, label: name }));
     },
     change: (locked, unlocked) => {

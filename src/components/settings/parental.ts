@@ -54,6 +54,13 @@ export class ParentalSettings {
     return groupMarkup(parentalRows(), '', 'parental-settings');
   }
 
+  /** After the page was drawn: the categories that are locked bear their names, not their numbers. */
+  async showNames(): Promise<void> {
+    if (!parentalLock.hasPin) return;
+    await Promise.all(Object.values(LOCKABLE).map(({ readNames }) => readNames?.()));
+    this.view.redraw('#parental-settings', parentalRows());
+  }
+
   /** False when the element isn't one of this category. */
   activate({ dataset }: HTMLElement): boolean {
     const action = this.actions[dataset.parental ?? ''];

@@ -4,7 +4,8 @@ import '../../../css/controls.css';
 import '../../../css/settings.css';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { provider } from '../../../tests/provider/in-pages';
-import { categoryPrefs, lockedOverrideIds } from '../../services/catalog/category-prefs';
+import { categoryPrefs, lockedOverrideIds, setCategoriesLocked } from '../../services/catalog/category-prefs';
+import { storeCatalogIndex } from '../../services/catalog/stored-index';
 import { channelCustomization } from '../../services/channels/channel-customization';
 import { channelStore } from '../../services/channels/channel-store';
 import { createLogger } from '../../services/log/logger';
@@ -97,6 +98,17 @@ test('categories of films are locked for their account; what was typed elsewhere
   expect(summaryOf('movies')).toMatch(/[A-Z]/); // its name, not its number
   expect(summaryOf('series')).toBe('None locked');
   expect(address.isConnected && address.value).toBe('http://new.example/g.xml');
+});
+
+test('after a start, too, locked categories bear their names', async () => {
+  StorageService.setPlaylists([{ ...ACCOUNT, id: 'read before' }]);
+  setCategoriesLocked('read before', 'series', ['7'], true);
+  await storeCatalogIndex('read before', {
+    ...{ kind: 'series', entries: [], syncedAt: Date.now(), rulesVersion: 1 },
+    categories: [{ id: '7', name: 'Crime', count: 0, ruleId: '' }],
+  });
+  view.render();
+  await expect.poll(() => summaryOf('series')).toBe('Crime');
 });
 
 test('edits that are reset take their time corrections back', async () => {

@@ -135,6 +135,7 @@ export class SettingsView implements AppView {
     this.localSetup?.render();
     this.refreshPairing();
     void this.pieces.tools.showCacheUsage();
+    void this.pieces.parental.showNames();
     this.nav.focusFirst();
   }
 
