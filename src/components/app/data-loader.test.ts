@@ -171,6 +171,19 @@ test('a viewer who went elsewhere while channels were loading stays there', asyn
   expect(seen().filter((call) => /^(views|playChannel)/.test(call))).toEqual([]);
 });
 
+test('a viewer hears which source brought nothing, unless its earlier channels are still there', async () => {
+  const toast = () => document.querySelector('.toast')?.textContent;
+  StorageService.setPlaylists([LINK, { ...ACCOUNT, name: 'Second' }]);
+  StorageService.setPlaylistFailStreaks({ b: 1 });
+  loads();
+  await createLoader().loadData();
+  expect(toast()).toBe("Second: This playlist couldn't be loaded. Check it in Settings.");
+  loads();
+  vi.spyOn(channelStore, 'allChannels', 'get').mockReturnValue([{ ...CHANNEL, playlistIds: ['b'] }]);
+  await createLoader().loadData();
+  expect(toast()).toBe('1 channel loaded');
+});
+
 test('a load that fails ends in the settings', async () => {
   loads(Promise.reject(new Error('broken')));
   await createLoader().loadData();

@@ -1,6 +1,7 @@
 /** Loads the viewer's sources and guides, and decides what the viewer sees first. */
 
 import { CONFIG } from '../../config/config';
+import { colon } from '../../i18n/punctuation';
 import { translate, translatePlural } from '../../i18n/translate';
 import { warmCatalogIndex } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
@@ -9,7 +10,11 @@ import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
-import { isSourceEnabled } from '../../services/sources/playlist-source';
+import {
+  isSourceEnabled,
+  type PlaylistSource,
+  sourceDisplayName,
+} from '../../services/sources/playlist-source';
 import { activeXtreamAccount, hasXtreamSource } from '../../services/sources/xtream-accounts';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
@@ -270,7 +275,22 @@ function nothingAnswered(): boolean {
 
 /** What the viewer is told; the channels may be those of an earlier day. */
 function outcome(): string {
-  return nothingAnswered()
-    ? translate(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : 'app.loadFailed')
+  if (nothingAnswered()) {
+    return translate(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : 'app.loadFailed');
+  }
+  const missing = missingSource();
+  return missing
+    ? `${sourceDisplayName(missing)}${colon()}${translate('channel.sourceFailed')}`
     : translatePlural('app.channelsLoaded', channelStore.channels.length);
+}
+
+/** One that failed and has no channels from earlier: a changed password may be wrong, a subscription over. */
+function missingSource(): PlaylistSource | undefined {
+  const failures = StorageService.getPlaylistFailStreaks();
+  return StorageService.getPlaylists().find(
+    (source) =>
+      isSourceEnabled(source) &&
+      (failures[source.id] ?? 0) > 0 &&
+      !channelStore.allChannels.some(({ playlistIds }) => playlistIds.includes(source.id)),
+  );
 }
