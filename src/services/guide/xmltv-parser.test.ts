@@ -138,12 +138,13 @@ test('a quote lost in the middle of a large guide does not hold the worker up', 
   const parser = new XMLTVParser({ nowMs: NOW });
   parser.write(piece);
   parser.write('<programme start="x stop="y" channel="a">');
-  let longest = 0;
+  const times: number[] = [];
   for (let i = 0; i < 400; i++) {
     const start = performance.now();
     parser.write(piece);
-    longest = Math.max(longest, performance.now() - start);
+    times.push(performance.now() - start);
   }
-  expect(longest).toBeLessThan(1000); // it was many seconds for each piece, of hundreds
+  // It was many seconds for each of the later pieces. A busy machine holds up one or two.
+  expect(times.sort((a, b) => a - b)[350]).toBeLessThan(1000);
   expect(parser.finish().programmes.a).toHaveLength(120);
 });

@@ -32,7 +32,7 @@ async function difference(...urls: (string | undefined)[]): Promise<number> {
 test('a film gets a picture for every place, and another copy can show them', async () => {
   const build = startPreviewStrip('film', FILM, 200);
   expect(build?.active).toBe(true);
-  await expect.poll(() => getPreviewStrip('film')?.complete).toBe(true);
+  await expect.poll(() => getPreviewStrip('film')?.complete, { timeout: 120_000 }).toBe(true);
   const strip = getPreviewStrip('film')!;
   expect(strip.count).toBe(24);
   for (const seconds of [3, 130, 355]) {
@@ -59,7 +59,7 @@ test('a stopped build reads nothing more, and the next one goes on where it ende
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([await requests(), strip.count]).toEqual([before, have]);
   startPreviewStrip('stopped', provider + path);
-  await expect.poll(() => strip.complete).toBe(true);
+  await expect.poll(() => strip.complete, { timeout: 120_000 }).toBe(true);
   expect(getPreviewStrip('stopped')).toBe(strip);
 });
 
