@@ -5,7 +5,7 @@ import '../../../css/channel-list.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelStore } from '../../services/channels/channel-store';
 import { recentlyWatched } from '../../services/channels/recently-watched';
-import { type Channel, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { type Channel, FAVORITES, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import { html } from '../toolkit/html';
@@ -87,6 +87,7 @@ test.each([
   { has: 'favourites', opensWith: 'Favorites' },
   { has: 'something watched', opensWith: 'Recently Watched' },
   { has: 'nothing', opensWith: 'All' },
+  { has: 'nothing', opensWith: 'All', group: FAVORITES },
 ])('a viewer who has $has starts there, and only the start decides it', async ({ has, opensWith, group }) => {
   const [channel] = await showChannels('UK | SPORT > One', 'UK | NEWS > Two');
   StorageService.setLiveCategoryView('provider');

@@ -176,12 +176,16 @@ export class GroupRail {
     selection.followStore();
   }
 
-  /** The group shown last, else what the viewer has made their own. */
+  /** The group shown last, else what the viewer has made their own; an evening doesn't begin with an empty list. */
   private startGroup(): string {
-    const stored = StorageService.getLiveGroup();
-    if (stored && stored !== VIEW_TOGGLE_ID && this.entries.some(({ id }) => id === stored)) return stored;
-    if (channelStore.getGroupCount(FAVORITES) > 0) return FAVORITES;
-    return recentlyWatched.getItems().length > 0 ? RECENTLY_WATCHED : ALL_CHANNELS;
+    const wanted = [StorageService.getLiveGroup(), FAVORITES, RECENTLY_WATCHED];
+    return wanted.find((id) => id !== null && this.hasChannels(id)) ?? ALL_CHANNELS;
+  }
+
+  private hasChannels(id: string): boolean {
+    if (id === FAVORITES) return channelStore.getGroupCount(FAVORITES) > 0;
+    if (id === RECENTLY_WATCHED) return recentlyWatched.getItems().length > 0;
+    return id !== VIEW_TOGGLE_ID && this.entries.some((entry) => entry.id === id);
   }
 
   /** Works out what a drawing shows behind the groups, one after another: each takes a while in a long list. */
