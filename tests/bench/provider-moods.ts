@@ -19,6 +19,7 @@ const PLACES: Record<string, string[]> = {
   everything: ['*'],
   streams: ['/live/*', '/hls/*', '/timeshift/*', '/movie/*', '/series/*'],
   'the account': ['/player_api.php'],
+  'films and series': ['/player_api.php?*vod*', '/player_api.php?*series*'],
   'the guide': ['/xmltv.php'],
   'the film database': ['/tmdb/*', '/t/p/*'],
 };
@@ -42,13 +43,16 @@ export class ProviderMoods {
 
   /** Changes when it is time to. */
   next(): void {
-    if (Date.now() < this.until) return;
+    if (Date.now() >= this.until) this.change();
+  }
+
+  change(): void {
     if (!this.isWell) {
       for (const pattern of this.patterns) this.provider.answer(pattern, null);
       this.provider.log.clear();
       this.patterns = [];
       this.name = 'is well';
-      this.until = Date.now() + 30_000 + this.roll() * 90_000;
+      this.until = Date.now() + 20_000 + this.roll() * 60_000;
       return;
     }
     const [place, patterns] = oneOf(Object.entries(PLACES), this.roll);

@@ -18,7 +18,7 @@ import { buildPage } from '../e2e/sample.ts';
 import { startProvider } from '../provider/provider.ts';
 import { ProviderMoods } from './provider-moods.ts';
 import { Presses } from './random-presses.ts';
-import { lookAt, type Screen, storedRecords } from './screen-checks.ts';
+import { forgetCaches, lookAt, type Screen, storedRecords } from './screen-checks.ts';
 
 const ACCOUNT = 'pltest';
 const TITLES = ['2001', '2002', '2003', '2004'];
@@ -159,7 +159,9 @@ function isFault(line: string): boolean {
 
 async function pullThePlug(): Promise<void> {
   restarts += 1;
+  moods.change();
   const before = await storedRecords(app, true);
+  await forgetCaches(app);
   await app.kill();
   await begin();
   await app.see('.focused', { within: 120_000 });

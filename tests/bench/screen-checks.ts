@@ -80,3 +80,21 @@ export function storedRecords(app: App, withSettings = false): Promise<string[]>
     return [...keys.flat().map(String), ...settings.map(([key, value]) => `${key}=${value.slice(0, 80)}`)];
   }, withSettings);
 }
+
+/** As after weeks away: whatever can be fetched again has to be, however the provider feels. */
+export function forgetCaches(app: App): Promise<void> {
+  return app.page.evaluate(async () => {
+    const db = await new Promise<IDBDatabase>((resolve, reject) => {
+      const request = indexedDB.open('iptv');
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
+    const caches = [...db.objectStoreNames].filter((name) => name.includes('cache'));
+    const transaction = db.transaction(caches, 'readwrite');
+    for (const name of caches) transaction.objectStore(name).clear();
+    await new Promise((resolve) => {
+      transaction.oncomplete = resolve;
+    });
+    db.close();
+  });
+}

@@ -56,15 +56,22 @@ test("a film's page leads to its people and to similar titles, and Back to the s
   await app.press('back');
   await expect.poll(() => app.focused()).toBe(card);
 
-  // Whose films come in above the series that led there: the focus isn't pushed off the screen.
+  // What comes in late stands above what the viewer has come to: episodes, and a person's films. Neither pushes the
+  // focus off the screen.
+  const isInSight = async () => {
+    const place = await app.page.locator('#view-series .detail-scroll .focused').boundingBox();
+    return place !== null && place.y >= 0 && place.y + place.height <= 1080;
+  };
+  provider.answer('/player_api.php*action=get_series_info*', { delayMs: 3000 });
   await app.page.getByText('Series', { exact: true }).click();
   await app.see('Popular now');
   await app.press('down', 'ok');
   await app.see('.detail-person');
   await downTo('.detail-person');
+  await app.see('.season-button');
+  await expect.poll(isInSight).toBe(true);
   await app.press('ok');
   await app.see('.person-panel [data-key="movies"]');
-  const place = await app.page.locator('#view-series .title-card.focused').boundingBox();
-  expect(place!.y + place!.height).toBeLessThan(1080);
+  await expect.poll(isInSight).toBe(true);
   expect(app.errors()).toEqual([]);
 });

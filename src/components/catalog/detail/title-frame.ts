@@ -12,7 +12,7 @@ import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 import { poster } from '../poster';
-import { pageScroller } from './page-scrolling';
+import { pageScroller, revealRow } from './page-scrolling';
 
 export interface TitlePageContent {
   /** The copy that the page shows. */
@@ -109,6 +109,7 @@ export class TitleFrame {
     if (isNew) this.keyBehindPerson = '';
     const before = nav.focused && container.contains(nav.focused) ? nav.focused : null;
     const isMarked = before === null || before.classList.contains('focused');
+    const topBefore = before?.getBoundingClientRect().top ?? 0;
     const focusedKey = isNew ? extras.takeFocusKey() : (before?.dataset.key ?? '');
     if (isNew) this.isSettled = focusedKey !== '';
     if (extras.isPersonOpen) this.settle();
@@ -131,6 +132,18 @@ export class TitleFrame {
       nav.focused?.classList.add('focused');
     }
     if (handlers.tabBarFocused() || (!isNew && !isMarked)) nav.clearHighlight();
+    else if (restoreFocus && before && before === nav.focused) this.holdInSight(before, topBefore);
+  }
+
+  /** What came in above the focus doesn't push it off the screen: it stays where the viewer saw it. */
+  private holdInSight(focused: HTMLElement, topBefore: number): void {
+    const { scroller } = this;
+    const { top, bottom } = focused.getBoundingClientRect();
+    if (!scroller || top === topBefore || (top >= 0 && bottom <= scroller.getBoundingClientRect().bottom))
+      return;
+    scroller.scrollBy({ top: top - topBefore, behavior: 'instant' });
+    focused.scrollIntoView({ block: 'nearest', behavior: 'instant' });
+    revealRow(focused);
   }
 
   private placeFocus(focusedKey: string, isNew: boolean): void {
@@ -159,7 +172,6 @@ export class TitleFrame {
     const { container, nav } = this.host;
     if (kept) {
       nav.focus(kept);
-      kept.scrollIntoView({ block: 'nearest' });
       return;
     }
     const first = container.querySelector<HTMLElement>('.person-panel-titles [data-focusable]');
