@@ -148,7 +148,7 @@ export const MESSAGES_DE: MessageTable = {
   'settings.hiddenVersions': 'Ausgeblendete Versionen',
   'settings.hiddenVersionsHint': 'Wähle eine Version, um sie wieder anzuzeigen.',
   'settings.hiddenVersionsNone': 'Keine Versionen sind ausgeblendet.',
-  'settings.versionShownAgain': '{tag} wird wieder angezeigt.',
+  'settings.versionShownAgain': 'Wieder sichtbar: {tag}',
   'settings.language': 'Sprache',
   'settings.languageHint': 'Die Sprache der App. System richtet sich nach diesem Gerät.',
   'settings.languageSystem': 'System',
@@ -256,7 +256,7 @@ export const MESSAGES_DE: MessageTable = {
   'settings.on': 'EIN',
   'settings.off': 'AUS',
   'settings.clearRecentDescription':
-    'Entfernt zuletzt angesehene Sender, Wiedergabeverlauf und Catch-up-Fortschritt. Filme und Folgen kannst du weiter fortsetzen.',
+    'Entfernt zuletzt angesehene Sender, Wiedergabeverlauf und Catch-up-Fortschritt. Filme und Folgen kannst du weiterhin fortsetzen.',
   'settings.clearRecentlyWatched': 'Verlauf löschen',
   'settings.clearWatchlistDescription': 'Entfernt alle Filme und Serien aus der Merkliste von {account}.',
   'settings.clearWatchlist': 'Merkliste leeren',
@@ -282,7 +282,7 @@ export const MESSAGES_DE: MessageTable = {
     'Enthält hls.js, mpegts.js und Shaka Player (Apache 2.0), iso-639-1 und qrcode-generator (MIT), tweetnacl (Unlicense) und die Schrift Inter (OFL 1.1).',
   'settings.aboutWelcome': 'Die Bilder des Willkommensbildschirms wurden für diese App gezeichnet.',
   'settings.aboutPrivacy':
-    'Datenschutz: Deine Dienste, deine Listen und dein Wiedergabeverlauf werden nur auf diesem Gerät gespeichert. Die Nutzungsstatistik lässt sich unter Allgemein ausschalten.',
+    'Datenschutzerklärung: Deine Dienste, deine Listen und dein Wiedergabeverlauf werden nur auf diesem Gerät gespeichert. Die Nutzungsstatistik lässt sich unter Allgemein ausschalten.',
   'settings.aboutSupport':
     'Hilfe: Wenn Sender fehlen oder der Login abgelehnt wird, frag deinen Anbieter. Das Player-Protokoll unter Datenverwaltung zeigt, was schiefging.',
   'settings.refreshAll': 'Alle Daten aktualisieren',
@@ -383,7 +383,7 @@ export const MESSAGES_DE: MessageTable = {
 
   'welcome.title': 'Willkommen bei {name}',
   'welcome.intro': 'Füge deinen IPTV-Dienst hinzu, um loszulegen.',
-  'welcome.enterOnTv': 'Am Fernseher eingeben',
+  'welcome.enterOnTv': 'Hier eingeben',
   'welcome.enterOnTvHint': 'Xtream-Login oder Playlist-Link.',
   'welcome.formTitle': 'Dein IPTV-Dienst',
   'welcome.xtream': 'Xtream-Login',
@@ -472,7 +472,7 @@ export const MESSAGES_DE: MessageTable = {
   'catalog.episodeSubtitles': 'Untertitel aus dem Video',
   'catalog.subtitlesBusyEpisode': 'Die Untertitel von {code} werden noch gelesen.',
   'catalog.subtitlesReading':
-    'Untertitel werden aus dem Video kopiert (dort kann der Fernseher sie nicht anzeigen)… etwa eine Minute',
+    'Untertitel werden aus dem Video kopiert (dort kann die App sie nicht anzeigen)… etwa eine Minute',
   'catalog.subtitlesSearchingFile': 'Untertitel im Video werden gesucht…',
   'catalog.subtitlesReadingProgress':
     '{language}-Untertitel werden vorbereitet… {percent} %, noch etwa {seconds} Sekunden',
