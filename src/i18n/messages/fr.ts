@@ -317,7 +317,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.streamFormatHls': 'HLS (m3u8)',
   'settings.streamFormatAuto': 'Automatique',
   'settings.streamFormatHint':
-    'TS convient à la plupart des fournisseurs. Essayez HLS si les chaînes saccadent ou s’arrêtent. Automatique choisit HLS si possible.',
+    'TS convient à la plupart des fournisseurs. Essayez HLS si les chaînes sont saccadées ou s’arrêtent. Automatique choisit HLS si possible.',
   'settings.check': 'Vérifier',
   'settings.neverExpires': 'n’expire jamais',
   'settings.expires': 'expire le {date}',
@@ -381,7 +381,7 @@ export const MESSAGES_FR: MessageTable = {
 
   'welcome.title': 'Bienvenue dans {name}',
   'welcome.intro': 'Ajoutez votre service IPTV pour commencer à regarder.',
-  'welcome.enterOnTv': 'Saisir sur la TV',
+  'welcome.enterOnTv': 'Saisir ici',
   'welcome.enterOnTvHint': 'Un identifiant Xtream ou un lien de playlist.',
   'welcome.formTitle': 'Votre service IPTV',
   'welcome.xtream': 'Identifiant Xtream',
@@ -469,7 +469,7 @@ export const MESSAGES_FR: MessageTable = {
   'catalog.episodeSubtitles': 'Sous-titres de la vidéo',
   'catalog.subtitlesBusyEpisode': 'Les sous-titres de {code} sont encore en lecture.',
   'catalog.subtitlesReading':
-    'Extraction des sous-titres de la vidéo (la TV ne peut pas les y afficher)… environ une minute',
+    'Extraction des sous-titres de la vidéo (l’app ne peut pas les y afficher)… environ une minute',
   'catalog.subtitlesSearchingFile': 'Recherche de sous-titres dans la vidéo…',
   'catalog.subtitlesReadingProgress':
     'Préparation des sous-titres en {language}… {percent} %, encore environ {seconds} secondes',
