@@ -147,7 +147,7 @@ export const MESSAGES_IT: MessageTable = {
   'settings.hiddenVersions': 'Versioni nascoste',
   'settings.hiddenVersionsHint': 'Seleziona una versione per mostrarla di nuovo.',
   'settings.hiddenVersionsNone': 'Nessuna versione nascosta.',
-  'settings.versionShownAgain': '{tag} è di nuovo visibile.',
+  'settings.versionShownAgain': 'Di nuovo visibile: {tag}',
   'settings.language': 'Lingua',
   'settings.languageHint':
     'La lingua di tutta l’app. L’opzione Sistema usa la lingua del televisore, se supportata.',
@@ -260,7 +260,7 @@ export const MESSAGES_IT: MessageTable = {
   'settings.onlineSubtitles': 'Sottotitoli online',
   'settings.subtitlesInAudioLanguage': 'Sottotitoli nella lingua parlata',
   'settings.subtitlesInAudioLanguageHint':
-    'Disattivato: niente sottotitoli quando si parla la tua lingua preferita. Attivato: anche lì.',
+    'Disattivato: niente sottotitoli quando si parla la tua lingua preferita. Attivato: sottotitoli anche in quel caso.',
   'settings.subtitleLanguagePriority': 'Lingue dei sottotitoli',
   'settings.subtitleLanguageFirst': 'Preferita',
   'settings.subtitleLanguageFallback': 'Alternativa',
@@ -380,7 +380,7 @@ export const MESSAGES_IT: MessageTable = {
 
   'welcome.title': 'Benvenuto in {name}',
   'welcome.intro': 'Aggiungi il tuo servizio IPTV per iniziare a guardare.',
-  'welcome.enterOnTv': 'Inserisci sulla TV',
+  'welcome.enterOnTv': 'Inserisci qui',
   'welcome.enterOnTvHint': 'Un accesso Xtream o il link di una playlist.',
   'welcome.formTitle': 'Il tuo servizio IPTV',
   'welcome.xtream': 'Accesso Xtream',
@@ -468,7 +468,7 @@ export const MESSAGES_IT: MessageTable = {
   'catalog.episodeSubtitles': 'Sottotitoli dal video',
   'catalog.subtitlesBusyEpisode': 'Sto ancora leggendo i sottotitoli di {code}.',
   'catalog.subtitlesReading':
-    'Copia dei sottotitoli dal video (la TV non può mostrarli da lì)… circa un minuto',
+    'Copia dei sottotitoli dal video (l’app non può mostrarli da lì)… circa un minuto',
   'catalog.subtitlesSearchingFile': 'Ricerca dei sottotitoli nel video…',
   'catalog.subtitlesReadingProgress':
     'Preparazione dei sottotitoli in {language}… {percent} %, circa {seconds} secondi rimasti',
@@ -497,7 +497,7 @@ export const MESSAGES_IT: MessageTable = {
   'catalog.versionSeasons': 'Stagioni {list}',
   'catalog.moreVersions': '+{count} altre versioni',
   'catalog.audioLanguages': 'Lingue dell’audio',
-  'catalog.audioUnknown': 'Sconosciuto',
+  'catalog.audioUnknown': 'Lingua sconosciuta',
   'catalog.audioProbably': 'Probabilmente {language}',
   'catalog.versionUnavailable': 'Non parte',
   'catalog.moreLanguages': '+{count} altre',
@@ -516,7 +516,7 @@ export const MESSAGES_IT: MessageTable = {
   'genre.popularNow': 'Popolari ora',
   'genre.newReleases': 'Nuove uscite',
   'genre.recentlyAdded': 'Aggiunti di recente',
-  'genre.highlyRated': 'I titoli più votati',
+  'genre.highlyRated': 'I titoli meglio valutati',
   'genre.trueStories': 'Tratti da una storia vera',
   'genre.underRadar': 'Da scoprire',
   'genre.classics': 'Classici',
