@@ -141,7 +141,7 @@ export const MESSAGES_PT_BR: MessageTable = {
   'settings.runSetupHint': 'Escolha seus idiomas e a primeira tela, passo a passo.',
   'settings.audioLanguages': 'Idiomas do áudio',
   'settings.audioLanguagesHint':
-    'O áudio original do filme sempre vem primeiro. Se só houver dublagens, vale uma destes idiomas.',
+    'O áudio original do filme sempre vem primeiro. Se só houver dublagens, é escolhida uma nestes idiomas.',
   'settings.audioLanguagesUnset': 'Iguais aos das legendas',
   'settings.hiddenVersions': 'Versões ocultas',
   'settings.hiddenVersionsHint': 'Selecione uma versão para mostrá-la novamente.',
@@ -370,13 +370,13 @@ export const MESSAGES_PT_BR: MessageTable = {
     'Em quais idiomas você quer legendas? O primeiro que você marcar é tentado primeiro (até 5).',
   'setup.audioTitle': 'Idiomas do áudio',
   'setup.audioHint':
-    'Quais idiomas você entende? O áudio original do filme sempre vem primeiro; se só houver dublagens, vale uma destes idiomas.',
+    'Quais idiomas você entende? O áudio original do filme sempre vem primeiro; se só houver dublagens, é escolhida uma nestes idiomas.',
   'setup.finished': 'Tudo pronto. Você pode mudar isso quando quiser nas Configurações.',
   'setup.startHint': 'Onde o aplicativo deve abrir? Você pode mudar isso depois.',
 
   'welcome.title': 'Boas-vindas ao {name}',
   'welcome.intro': 'Adicione seu serviço de IPTV para começar a assistir.',
-  'welcome.enterOnTv': 'Digitar na TV',
+  'welcome.enterOnTv': 'Digitar aqui',
   'welcome.enterOnTvHint': 'Um login Xtream ou um link de playlist.',
   'welcome.formTitle': 'Seu serviço de IPTV',
   'welcome.xtream': 'Login Xtream',
@@ -464,7 +464,7 @@ export const MESSAGES_PT_BR: MessageTable = {
   'catalog.episodeSubtitles': 'Legendas do vídeo',
   'catalog.subtitlesBusyEpisode': 'As legendas de {code} ainda estão sendo lidas.',
   'catalog.subtitlesReading':
-    'Copiando as legendas do vídeo (a TV não consegue mostrá-las de lá)… cerca de um minuto',
+    'Copiando as legendas do vídeo (o app não consegue mostrá-las de lá)… cerca de um minuto',
   'catalog.subtitlesSearchingFile': 'Procurando legendas no vídeo…',
   'catalog.subtitlesReadingProgress':
     'Preparando legendas: {language}… {percent}%, faltam cerca de {seconds} segundos',
