@@ -27,7 +27,7 @@ test('one search finds films, series, channels and programmes, and Back from eac
   await app.see('#view-movies .detail-scroll');
   await app.press('back');
   await app.see('#view-search .search-results');
-  expect(await app.focused()).toBe(film);
+  expect(await app.focused()).toContain(film); // its page may have found out a rating
 
   await app.press('down', 'down', 'down');
   await expect.poll(() => app.focused()).toMatch(/Live now$/);
