@@ -100,6 +100,40 @@ test('sound chosen during a seek is chosen at once, and heard when the film goes
   expect(player.calls).toEqual(['seek 10000', 'AUDIO 2']);
 });
 
+test('of two sound tracks chosen during and right after a seek the later one is heard', async () => {
+  await playFilm();
+  const [first, second] = Array.from(video.audioTracks!);
+  video.addEventListener('seeked', () => {
+    first!.enabled = true;
+  });
+  video.currentTime = 10;
+  await settled();
+  second!.enabled = true;
+  await player.answer();
+  expect([first!.enabled, player.calls.at(-1)]).toEqual([true, 'AUDIO 1']);
+});
+
+test('in a paused film the old line goes with its subtitles', async () => {
+  await playFilm();
+  const [german, french] = Array.from(video.textTracks);
+  const file = video.addTextTrack('subtitles', 'A file', 'it');
+  file.addCue(new VTTCue(0, 12, 'Ciao'));
+  french!.mode = 'showing';
+  player.listener.onsubtitlechange(9000, 'Salut');
+  video.pause();
+  await settled();
+  expect(lines()).toEqual(['Salut']);
+  german!.mode = 'showing';
+  expect(lines()).toEqual([]);
+  for (const [mode, shown] of [
+    ['showing', ['Ciao']],
+    ['disabled', []],
+  ] as const) {
+    file.mode = mode;
+    await vi.waitFor(() => expect(lines()).toEqual(shown));
+  }
+});
+
 test('subtitles of the film and of a file beside it are drawn over the picture', async () => {
   video.className = 'active subtitle-size-large';
   await playFilm();

@@ -1,5 +1,6 @@
 /** The film player of Tizen televisions, as far as it is used, and calls to it that never throw. */
 
+import { asRecord } from '../../services/json-values';
 import { createLogger } from '../../services/log/logger';
 
 type Done = () => void;
@@ -56,6 +57,8 @@ export interface AvplayListener {
 const log = createLogger('Player');
 
 export class GuardedPlayer {
+  private isOpen = true;
+
   constructor(
     readonly api: AvplayPlayer,
     /** The session's state, for the log. */
@@ -82,6 +85,29 @@ export class GuardedPlayer {
       log.warn(`avplay ${name} failed`, errorText(error));
       return fallback;
     }
+  }
+
+  /** For what the player is to call: of a film that was left it may say what it likes. */
+  whileOpen<Args extends unknown[]>(handle: (...args: Args) => void): (...args: Args) => void {
+    return (...args) => {
+      if (this.isOpen) handle(...args);
+    };
+  }
+
+  /** For good. */
+  close(): void {
+    this.isOpen = false;
+    this.call('stop', (api) => api.stop());
+    this.call('close', (api) => api.close());
+  }
+}
+
+/** What the player adds to a stream or track; anything but a JSON object counts as nothing. */
+export function extraInfo({ extra_info }: AvplayStream): Record<string, unknown> {
+  try {
+    return asRecord(JSON.parse(extra_info));
+  } catch {
+    return {};
   }
 }
 

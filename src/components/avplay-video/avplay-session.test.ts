@@ -150,6 +150,31 @@ test('waiting for data, and the end of the film', async () => {
   ]);
 });
 
+test('sent back from its end and played on at once, the film moves on', async () => {
+  await startPlaying();
+  player.listener.onstreamcompleted();
+  await settled();
+  video.currentTime = 60;
+  void video.play();
+  await settled();
+  await player.answer();
+  news();
+  player.positionMs = 60_250;
+  vi.advanceTimersByTime(250);
+  await settled();
+  expect([news(), video.currentTime, video.ended]).toEqual(['timeupdate', 60.25, false]);
+});
+
+test('a film that was paused during a seek does not say that it plays', async () => {
+  await startPlaying();
+  video.currentTime = 10;
+  video.pause();
+  await settled();
+  news();
+  await player.answer();
+  expect([news(), player.calls]).toEqual(['timeupdate seeked timeupdate', ['seek 10000', 'pause']]);
+});
+
 test('hidden, the player lets go of the screen, and plays on when it has it back', async () => {
   await startPlaying();
   session.suspend();

@@ -5,12 +5,15 @@
 
 import { createLogger } from '../../services/log/logger';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
-import { type AvplayListener, type AvplayPlayer, errorCode, errorText, GuardedPlayer } from './avplay-player';
-import { AvplayTracks, extraInfo } from './avplay-tracks';
-import { clearCues, cuesAt, drawCues, plainCue } from './cue-layer';
+import { type AvplayPlayer, errorCode, errorText, extraInfo, GuardedPlayer } from './avplay-player';
+import { AvplayTracks } from './avplay-tracks';
+import { CueLayer } from './cue-layer';
 import { type AvplayMediaProperty, own } from './element-shim';
 import { EventQueue } from './event-queue';
+import { FilmClock } from './film-clock';
+import { PlayerReports } from './player-reports';
 import { SeekQueue } from './seek-queue';
+import { Suspension } from './suspension';
 import { VideoPlane } from './video-plane';
 
 export interface SessionHandlers {
@@ -33,32 +36,26 @@ interface Shown {
 
 const { HAVE_METADATA, HAVE_CURRENT_DATA, HAVE_ENOUGH_DATA, NETWORK_IDLE, NETWORK_LOADING } =
   HTMLMediaElement;
-const POSITION_PERIOD_MS = 250;
-const MAX_EVENT_DATA = 120;
 
 const log = createLogger('Player');
 
 export class AvplaySession {
-  /** A whole number while the player waits for data, else null. */
-  bufferingPercent: number | null = null;
   readonly tracks: AvplayTracks;
   private readonly player: GuardedPlayer;
+  private readonly reports: PlayerReports;
   private readonly seeks: SeekQueue;
+  private readonly suspension: Suspension;
+  private readonly clock: FilmClock;
   private readonly plane: VideoPlane;
+  private readonly cues: CueLayer;
   private readonly events = new EventQueue();
 
   private phase: 'opening' | 'ready' | 'failed' | 'released' = 'opening';
   private playerState: 'IDLE' | 'READY' | 'PLAYING' | 'PAUSED' = 'IDLE';
-  /** What the player works on, seeks aside. It does one thing at a time. */
-  private operation: 'prepare' | 'restore' | '' = '';
+  private isPreparing = false;
   private wantsPlay: boolean;
-  private time = 0;
-  private timer: ReturnType<typeof setInterval> | undefined;
   private hasFirstFrame = false;
-  private isBuffering = false;
   private isHidden = false;
-  /** The player was told that the application is hidden. */
-  private isSuspended = false;
   private readonly shown: Shown = {
     duration: Number.NaN,
     ended: false,
@@ -77,25 +74,46 @@ export class AvplaySession {
   ) {
     this.wantsPlay = element.autoplay;
     this.player = new GuardedPlayer(api, () => this.describe());
+    this.clock = new FilmClock(api, () => this.onTick());
+    this.cues = new CueLayer(element, {
+      time: () => this.currentTime,
+      line: () => this.tracks.currentLine,
+    });
     this.plane = new VideoPlane(element, (...rect) => {
       this.player.call(`setDisplayRect ${rect.join(',')}`, () => api.setDisplayRect(...rect));
-      this.drawCues();
+      this.cues.draw();
     });
     this.tracks = new AvplayTracks(this.player, {
       isPlaying: () => this.playerState === 'PLAYING' && !this.busy,
-      onLine: () => this.drawCues(),
+      onLine: () => this.cues.draw(),
+    });
+    this.reports = new PlayerReports(this.player, {
+      onBuffering: (isBuffering) => (isBuffering ? this.onDataShort() : this.onDataThere()),
+      onBufferingPercent: () => this.fire('avplaybuffering'),
+      onCompleted: () => this.onCompleted(),
+      onSubtitle: (duration, text) => this.tracks.showLine(duration, text),
+      onError: (reason, detail) => this.fail(reason, detail),
     });
     this.seeks = new SeekQueue(this.player, {
       onArrived: (seconds) => this.onArrived(seconds),
       onFree: () => this.pump(),
-      onFailed: (message) => this.fail(message),
+      onFailed: (reason) => this.fail(reason),
+    });
+    this.suspension = new Suspension(this.player, {
+      onRestored: () => this.onRestored(),
+      onFailed: (reason) => this.fail(reason),
     });
   }
 
   // What the element answers
 
   get currentTime(): number {
-    return this.seeks.target ?? this.time;
+    return this.seeks.target ?? this.clock.seconds;
+  }
+
+  /** A whole number while the player waits for data, else null. */
+  get bufferingPercent(): number | null {
+    return this.reports.bufferingPercent;
   }
 
   property(name: AvplayMediaProperty): unknown {
@@ -127,20 +145,20 @@ export class AvplaySession {
     this.shown.networkState = NETWORK_LOADING;
     this.fire('loadstart');
     element.classList.add('avplay-host');
-    this.operation = 'prepare';
+    this.isPreparing = true;
+    const onFailed = player.whileOpen((error: unknown) => this.onPrepareFailed(errorText(error)));
     try {
       plane.show();
+      this.cues.show();
       player.call('open', (api) => api.open(url));
-      player.call('setListener', (api) => api.setListener(this.listener));
+      player.call('setListener', (api) => api.setListener(this.reports.listener));
       plane.follow();
       player.call('setDisplayMethod', (api) => api.setDisplayMethod('PLAYER_DISPLAY_MODE_LETTER_BOX'));
       log.info('avplay prepareAsync');
-      player.api.prepareAsync(
-        () => this.whileLive(() => this.onPrepared()),
-        (error) => this.whileLive(() => this.onPrepareFailed(error)),
-      );
+      const onDone = player.whileOpen(() => this.onPrepared());
+      player.api.prepareAsync(onDone, onFailed);
     } catch (error) {
-      this.onPrepareFailed(error);
+      onFailed(error);
     }
   }
 
@@ -171,7 +189,7 @@ export class AvplaySession {
   suspend(): void {
     if (this.phase === 'released' || this.isHidden) return;
     this.isHidden = true;
-    this.stopTimer();
+    this.clock.stop();
     log.info('avplay hidden', this.describe());
     if (this.phase === 'ready' && !this.busy) this.suspendPlayer();
   }
@@ -180,27 +198,9 @@ export class AvplaySession {
   restore(): void {
     if (this.phase === 'released' || !this.isHidden) return;
     this.isHidden = false;
-    if (!this.isSuspended) {
-      if (this.playerState === 'PLAYING' && !this.shown.ended) this.startTimer(); // it has played on
-      this.pumpSoon();
-      return;
-    }
-    this.isSuspended = false;
-    this.operation = 'restore';
-    const { api } = this.player;
-    const onFailed = (error: unknown) => this.whileLive(() => this.onRestoreFailed(error));
-    try {
-      if (api.restoreAsync) {
-        log.info('avplay restoreAsync');
-        api.restoreAsync(null, 0, false, () => this.whileLive(() => this.onRestored()), onFailed);
-      } else {
-        log.info('avplay restore');
-        api.restore?.(null, 0, false);
-        this.onRestored();
-      }
-    } catch (error) {
-      onFailed(error);
-    }
+    if (this.suspension.end()) return;
+    this.followFilm();
+    this.pumpSoon();
   }
 
   /** For good. */
@@ -208,13 +208,12 @@ export class AvplaySession {
     if (this.phase === 'released') return;
     log.info('avplay release', `t=${this.currentTime.toFixed(1)}`);
     this.phase = 'released';
-    this.stopTimer();
+    this.clock.stop();
     this.seeks.clear();
     this.events.clear();
-    this.player.call('stop', (api) => api.stop());
-    this.player.call('close', (api) => api.close());
+    this.player.close();
     this.plane.hide();
-    clearCues();
+    this.cues.hide();
     this.element.classList.remove('avplay-host');
     this.handlers.onReleased();
     this.element.dispatchEvent(new Event('emptied'));
@@ -228,8 +227,11 @@ export class AvplaySession {
     this.pumpSoon();
   }
 
+  /** What the player works on. It does one thing at a time. */
   private get busy(): string {
-    return this.operation || (this.seeks.isBusy ? 'seek' : '');
+    if (this.isPreparing) return 'prepare';
+    if (this.suspension.isEnding) return 'restore';
+    return this.seeks.isBusy ? 'seek' : '';
   }
 
   private pumpSoon(): void {
@@ -262,8 +264,8 @@ export class AvplaySession {
     if (this.playerState !== 'PLAYING') {
       if (this.shown.ended || !this.player.call('play', (api) => api.play())) return;
       this.playerState = 'PLAYING';
-      this.startTimer();
-      if (!this.isBuffering) {
+      this.followFilm();
+      if (!this.reports.isBuffering) {
         this.shown.readyState = HAVE_ENOUGH_DATA;
         this.fire('playing');
       }
@@ -278,20 +280,31 @@ export class AvplaySession {
   private pausePlayer(): void {
     if (!this.player.call('pause', (api) => api.pause())) return;
     this.playerState = 'PAUSED';
-    this.stopTimer();
-    this.readPosition();
+    this.clock.stop();
+    this.clock.read();
     this.fire('timeupdate');
   }
 
   private suspendPlayer(): void {
-    const hasPicture = this.playerState === 'PLAYING' || this.playerState === 'PAUSED';
-    if (this.isSuspended || !hasPicture) return;
-    this.isSuspended = this.player.call('suspend', (api) => api.suspend());
+    if (this.playerState === 'PLAYING' || this.playerState === 'PAUSED') this.suspension.start();
   }
 
-  /** True while pictures move, or would with more data. */
+  /** True while pictures move, or would with more data. What was just paused doesn't, though the player may not know. */
   private get isRunning(): boolean {
-    return this.phase === 'ready' && this.playerState === 'PLAYING' && !this.seeks.isBusy;
+    return this.phase === 'ready' && this.playerState === 'PLAYING' && this.wantsPlay && !this.seeks.isBusy;
+  }
+
+  /** The position moves on: after a start, and after whatever has stopped the clock but not the player. */
+  private followFilm(): void {
+    const isMoving = this.phase === 'ready' && this.playerState === 'PLAYING' && !this.shown.ended;
+    if (isMoving && !this.isHidden) this.clock.start();
+  }
+
+  private onTick(): void {
+    if (this.phase !== 'ready' || this.busy) return;
+    this.clock.read();
+    this.fire('timeupdate');
+    this.cues.draw();
   }
 
   // What the player answers
@@ -299,14 +312,14 @@ export class AvplaySession {
   private onPrepared(): void {
     if (this.phase !== 'opening') return; // it has failed meanwhile
     const { player, shown } = this;
-    this.operation = '';
+    this.isPreparing = false;
     this.phase = 'ready';
     this.playerState = 'READY';
     const ms = player.read('getDuration', 0, (api) => api.getDuration());
     shown.duration = ms > 0 ? ms / 1000 : Number.NaN;
     Object.assign(shown, pictureSize(player));
     shown.readyState = HAVE_METADATA;
-    shown.networkState = this.isBuffering ? NETWORK_LOADING : NETWORK_IDLE;
+    shown.networkState = this.reports.isBuffering ? NETWORK_LOADING : NETWORK_IDLE;
     const size = `size=${shown.videoWidth}x${shown.videoHeight}`;
     log.info('avplay prepared', this.describe(), `duration=${ms}ms`, size);
     this.fire('durationchange');
@@ -316,91 +329,45 @@ export class AvplaySession {
     this.pumpSoon();
   }
 
-  private onPrepareFailed(error: unknown): void {
-    const reason = errorText(error);
-    this.operation = '';
+  private onPrepareFailed(reason: string): void {
+    this.isPreparing = false;
     log.warn('avplay prepareAsync failed', reason);
     this.fail(reason);
   }
 
   private onArrived(seconds: number): void {
-    this.time = seconds;
+    this.clock.seconds = seconds;
     if (this.seeks.isWaiting) {
       this.pump(); // nobody hears of places on the way
       return;
     }
-    this.shown.readyState = this.isBuffering ? HAVE_CURRENT_DATA : HAVE_ENOUGH_DATA;
-    this.drawCues();
+    const { isBuffering } = this.reports;
+    this.shown.readyState = isBuffering ? HAVE_CURRENT_DATA : HAVE_ENOUGH_DATA;
+    this.followFilm();
+    this.cues.draw();
     this.fire('timeupdate');
     this.fire('seeked');
-    if (this.isRunning && !this.isBuffering && !this.isHidden) this.fire('playing');
+    if (this.isRunning && !isBuffering && !this.isHidden) this.fire('playing');
     this.pumpSoon();
   }
 
   private onRestored(): void {
-    this.operation = '';
-    if (this.playerState === 'PLAYING' && !this.isHidden) {
-      this.readPosition();
-      this.startTimer();
+    if (this.isRunning && !this.isHidden) {
+      this.clock.read();
       this.fire('playing');
     }
+    this.followFilm();
     this.pumpSoon();
   }
 
-  private onRestoreFailed(error: unknown): void {
-    const reason = errorText(error);
-    this.operation = '';
-    log.warn('avplay restore failed', reason);
-    this.fail(reason);
-  }
-
-  private readonly listener: AvplayListener = {
-    onbufferingstart: () => this.whileLive(() => this.onBufferingStart()),
-    onbufferingprogress: (percent) => this.whileLive(() => this.onBufferingProgress(percent)),
-    onbufferingcomplete: () => this.whileLive(() => this.onBufferingComplete()),
-    oncurrentplaytime() {},
-    onstreamcompleted: () => this.whileLive(() => this.onCompleted()),
-    onevent: (type, data) => log.info('avplay onevent', type, String(data).slice(0, MAX_EVENT_DATA)),
-    onerror: (error) => this.whileLive(() => this.onError('onerror', errorText(error))),
-    onerrormsg: (error, message) =>
-      this.whileLive(() => this.onError('onerrormsg', errorText(error), message)),
-    onsubtitlechange: (duration, text) => this.whileLive(() => this.tracks.showLine(duration, text || '')),
-    ondrmevent: (event) => log.info('avplay ondrmevent', errorText(event)),
-    onresourceconflicted: () =>
-      this.whileLive(() => this.onError('onresourceconflicted', 'PLAYER_ERROR_RESOURCE_CONFLICTED')),
-  };
-
-  /** A session that was replaced has nothing more to say, whatever the player still tells it. */
-  private whileLive(handle: () => void): void {
-    if (this.phase !== 'released') handle();
-  }
-
-  private onBufferingStart(): void {
-    log.info('avplay onbufferingstart', this.describe());
-    this.isBuffering = true;
+  private onDataShort(): void {
     this.shown.networkState = NETWORK_LOADING;
     if (!this.isRunning) return;
     this.shown.readyState = Math.min(this.shown.readyState, HAVE_CURRENT_DATA);
     this.fire('waiting');
   }
 
-  private onBufferingProgress(value: number): void {
-    const percent = Math.round(value);
-    const before = this.bufferingPercent;
-    if (!Number.isFinite(percent) || percent === before) return;
-    this.bufferingPercent = percent;
-    this.fire('avplaybuffering');
-    const hasNewQuarter = before === null || Math.floor(before / 25) !== Math.floor(percent / 25);
-    if (hasNewQuarter) log.debug('avplay onbufferingprogress', value);
-  }
-
-  private onBufferingComplete(): void {
-    log.info('avplay onbufferingcomplete', this.describe());
-    this.isBuffering = false;
-    if (this.bufferingPercent !== null) {
-      this.bufferingPercent = null;
-      this.fire('avplaybuffering');
-    }
+  private onDataThere(): void {
     this.shown.networkState = NETWORK_IDLE;
     if (this.phase !== 'ready') return;
     if (this.hasFirstFrame) this.shown.readyState = HAVE_ENOUGH_DATA;
@@ -408,10 +375,10 @@ export class AvplaySession {
   }
 
   private onCompleted(): void {
-    log.info('avplay onstreamcompleted', this.describe());
-    this.stopTimer();
-    if (this.shown.duration > 0) this.time = this.shown.duration;
-    this.shown.ended = true;
+    const { shown, clock } = this;
+    clock.stop();
+    if (shown.duration > 0) clock.seconds = shown.duration;
+    shown.ended = true;
     this.fire('timeupdate');
     if (this.wantsPlay) {
       this.wantsPlay = false;
@@ -420,54 +387,18 @@ export class AvplaySession {
     this.fire('ended');
   }
 
-  private onError(callback: string, reason: string, detail = ''): void {
-    log.warn(`avplay ${callback}`, reason, detail, this.describe());
-    this.fail(reason, detail);
-  }
-
   private fail(reason: string, detail = ''): void {
     if (this.phase === 'failed' || this.phase === 'released') return;
     this.phase = 'failed';
-    this.operation = '';
-    this.stopTimer();
+    this.isPreparing = false;
+    this.clock.stop();
     this.seeks.clear();
     this.shown.error = { code: errorCode(reason), message: detail ? `${reason} ${detail}` : reason };
     this.fire('error');
   }
 
-  // Time, events and subtitles
-
-  private startTimer(): void {
-    this.stopTimer();
-    this.timer = setInterval(() => {
-      if (this.phase !== 'ready' || this.busy) return;
-      this.readPosition();
-      this.fire('timeupdate');
-      this.drawCues();
-    }, POSITION_PERIOD_MS);
-  }
-
-  private stopTimer(): void {
-    clearInterval(this.timer);
-  }
-
-  private readPosition(): void {
-    try {
-      const ms = this.player.api.getCurrentTime();
-      if (ms >= 0) this.time = ms / 1000;
-    } catch {
-      // the next one will do
-    }
-  }
-
   private fire(name: string): void {
     this.events.add(() => this.element.dispatchEvent(new Event(name)));
-  }
-
-  private drawCues(): void {
-    if (this.phase === 'released') return;
-    const files = cuesAt(own(this.element, 'textTracks'), this.currentTime);
-    drawCues(this.element, [...plainCue(this.tracks.currentLine), ...files]);
   }
 
   /** For the log. */
@@ -486,7 +417,7 @@ export class AvplaySession {
 function pictureSize(player: GuardedPlayer): Pick<Shown, 'videoWidth' | 'videoHeight'> {
   const streams = player.read('getCurrentStreamInfo', [], (api) => api.getCurrentStreamInfo?.() ?? []);
   const picture = streams.findLast(({ type }) => type === 'VIDEO');
-  const { Width, Height } = extraInfo(picture?.extra_info ?? '');
+  const { Width, Height } = picture ? extraInfo(picture) : {};
   return { videoWidth: Number(Width) || 0, videoHeight: Number(Height) || 0 };
 }
 

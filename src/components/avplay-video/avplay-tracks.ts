@@ -1,9 +1,9 @@
 /** The sound and subtitle tracks that the player found in a film, in the shape of a media element's own. */
 
-import { asRecord, plainText } from '../../services/json-values';
+import { plainText } from '../../services/json-values';
 import { createLogger } from '../../services/log/logger';
 import type { ElementAudioTrack } from '../../services/tracks/track-options';
-import type { AvplayStream, GuardedPlayer } from './avplay-player';
+import { type AvplayStream, extraInfo, type GuardedPlayer } from './avplay-player';
 
 export interface TrackHandlers {
   /** Whether another sound track can be chosen now, or only when the player plays on. */
@@ -65,14 +65,15 @@ export class AvplayTracks {
     return this.activeText !== NONE && Date.now() < this.line.until ? this.line.text : '';
   }
 
-  private audioTrack({ index, extra_info }: AvplayStream, position: number) {
+  private audioTrack(stream: AvplayStream, position: number) {
+    const { index } = stream;
     const isActive = () => this.activeAudio === index;
     const choose = () => this.chooseAudio(index);
     return {
       id: String(index),
       kind: position === 0 ? 'main' : 'alternative',
       label: '',
-      language: plainText(extraInfo(extra_info).language),
+      language: plainText(extraInfo(stream).language),
       get enabled() {
         return isActive();
       },
@@ -83,14 +84,15 @@ export class AvplayTracks {
     };
   }
 
-  private textTrack({ index, extra_info }: AvplayStream, position: number): SubtitleTrack {
+  private textTrack(stream: AvplayStream, position: number): SubtitleTrack {
+    const { index } = stream;
     const isActive = () => this.activeText === index;
     const setShown = (isShown: boolean) => (isShown ? this.showText(index) : this.hideText(index));
     return {
       id: `avplay-text-${position}`,
       kind: 'subtitles',
       label: '',
-      language: plainText(extraInfo(extra_info).track_lang),
+      language: plainText(extraInfo(stream).track_lang),
       cues: null,
       get mode() {
         return isActive() ? 'showing' : 'disabled';
@@ -104,7 +106,8 @@ export class AvplayTracks {
   private chooseAudio(index: number): void {
     if (index === this.activeAudio) return;
     if (!this.handlers.isPlaying()) this.pendingAudio = index;
-    else if (!this.select('AUDIO', index)) return;
+    else if (this.select('AUDIO', index)) this.pendingAudio = NONE;
+    else return;
     this.activeAudio = index;
   }
 
@@ -114,6 +117,7 @@ export class AvplayTracks {
     this.line.text = '';
     this.select('TEXT', index);
     this.setSilent(false);
+    this.handlers.onLine();
   }
 
   private hideText(index: number): void {
@@ -130,15 +134,6 @@ export class AvplayTracks {
 
   private setSilent(isSilent: boolean): void {
     this.player.call('setSilentSubtitle', (api) => api.setSilentSubtitle(isSilent));
-  }
-}
-
-/** What the player adds to a stream or track; anything but a JSON object counts as nothing. */
-export function extraInfo(text: string): Record<string, unknown> {
-  try {
-    return asRecord(JSON.parse(text));
-  } catch {
-    return {};
   }
 }
 
