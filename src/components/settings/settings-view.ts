@@ -141,12 +141,14 @@ export class SettingsView implements AppView {
 
   /** False only when Up found nothing above. */
   handleAction(action: KeyAction): boolean {
-    if (this.confirmationPrompt.handleAction(action)) return true;
     if (this.pinPrompt.visible) {
       if (action === 'back') this.pinPrompt.cancel(); // it reads all other keys itself
       return true;
     }
-    if (this.lockPicker.handleAction(action) || this.picker.handleAction(action)) return true;
+    if ([this.confirmationPrompt, this.lockPicker, this.picker].some((one) => one.handleAction(action))) {
+      if (!this.isPromptVisible) this.restoreFocusRing(); // it lay under the pointer, which took the mark away
+      return true;
+    }
     switch (action) {
       case 'up':
         if (this.movement.move('up')) return true;
