@@ -29,6 +29,7 @@ export class ProviderMoods {
   private readonly roll: Dice;
   private until = Date.now() + 60_000;
   private patterns: string[] = [];
+  private recoveredAt = 0;
 
   constructor(
     private readonly provider: Provider,
@@ -41,6 +42,11 @@ export class ProviderMoods {
     return this.patterns.length === 0;
   }
 
+  /** Now, or so lately that requests may still fail for it. */
+  get wasInTrouble(): boolean {
+    return !this.isWell || Date.now() - this.recoveredAt < 60_000;
+  }
+
   /** Changes when it is time to. */
   next(): void {
     if (Date.now() >= this.until) this.change();
@@ -51,6 +57,7 @@ export class ProviderMoods {
       for (const pattern of this.patterns) this.provider.answer(pattern, null);
       this.provider.log.clear();
       this.patterns = [];
+      this.recoveredAt = Date.now();
       this.name = 'is well';
       this.until = Date.now() + 20_000 + this.roll() * 60_000;
       return;

@@ -151,8 +151,9 @@ async function look(): Promise<Screen> {
   return answer;
 }
 
-/** What the provider's trouble explains is a warning of the application, or the browser's own line. */
+/** The browser says each time that an address failed, and the application which provider let it down. */
 function isFault(line: string): boolean {
+  if (moods.wasInTrouble && /^\w+ error \[(?!GlobalError)/.test(line)) return false;
   if (/^page error .*(Failed to load resource|net::ERR_|blocked by CORS)/s.test(line)) return false;
   return /^\w+ error /.test(line);
 }

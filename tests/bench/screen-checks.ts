@@ -4,7 +4,7 @@ import type { App } from '../e2e/app.ts';
 
 export interface Screen {
   view: string;
-  /** A visible focus, or a picture on the whole screen. */
+  /** A visible focus, or a picture on the whole screen, or nothing but a word to wait. */
   hasFocus: boolean;
   /** A text that says to wait; empty without one. */
   loading: string;
@@ -46,7 +46,11 @@ export function lookAt(app: App): Promise<Screen> {
     return {
       view,
       hasFocus:
-        focused.length > 0 || view.includes('view-player') || isOnScreen(document.querySelector('iframe')),
+        focused.length > 0 ||
+        view.includes('view-player') ||
+        ['iframe', '.catalog-loading', '#view-loading'].some((one) =>
+          isOnScreen(document.querySelector(one)),
+        ),
       loading: /^.*(?:Loading|Reconnecting|Connecting|Buffering).*$/m.exec(texts)?.[0] ?? '',
       content: [
         view,
@@ -75,7 +79,9 @@ export function storedRecords(app: App, withSettings = false): Promise<string[]>
     );
     db.close();
     const settings = hasSettings
-      ? Object.entries(localStorage).filter(([key]) => key.startsWith('iptv_') && !/cache|last_/.test(key))
+      ? Object.entries(localStorage).filter(
+          ([key]) => key.startsWith('iptv_') && !/cache|last_|revision/.test(key),
+        )
       : [];
     return [...keys.flat().map(String), ...settings.map(([key, value]) => `${key}=${value.slice(0, 80)}`)];
   }, withSettings);

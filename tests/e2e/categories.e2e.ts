@@ -75,8 +75,11 @@ test('categories that the provider keeps back can be asked for again', async () 
   provider.answer('*action=get_vod_categories', { status: 500 });
   const app = await openByCategory(provider);
   await app.see('Press OK to try again');
+  await expect.poll(() => app.focused()).toBe('Try again');
+  await app.press('ok'); // in vain
+  await expect.poll(() => app.focused()).toBe('Try again');
   provider.answer('*action=get_vod_categories', null);
-  await app.press('ok');
+  await app.page.getByText('Try again', { exact: true }).click();
   await app.see('.catalog-tile');
 });
 

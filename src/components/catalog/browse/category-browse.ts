@@ -8,6 +8,7 @@ import { createLogger } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
+import { controlButtonMarkup } from '../../toolkit/form-controls';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
@@ -206,7 +207,8 @@ export class CategoryBrowse implements BrowsePart {
       isKept = lists.map((list) => list.afterDrawing()).includes(true);
     });
     const isLost = !isKept && !(nav.focused && container.contains(nav.focused));
-    if (focusShown || (isLost && !(this.isInGrid && this.grid.enter()))) this.list.focus();
+    if (!shown && !this.list.canEdit) nav.focusFirst();
+    else if (focusShown || (isLost && !(this.isInGrid && this.grid.enter()))) this.list.focus();
     if (handlers.tabBarFocused()) nav.clearHighlight();
   }
 
@@ -235,7 +237,8 @@ export class CategoryBrowse implements BrowsePart {
     const text = failure
       ? failureMessage(failure)
       : translate(isRead ? this.host.kind.texts.empty : 'common.loading');
-    return html`<div class="quiet-page" data-nav-container><p class="quiet-page-text">${text}</p></div>`;
+    const button = failure && controlButtonMarkup(html`data-key="try-again"`, translate('welcome.tryAgain'));
+    return html`<div class="quiet-page" data-nav-container><p class="quiet-page-text">${text}</p>${button}</div>`;
   }
 
   /** In place of the posters. */
