@@ -188,6 +188,7 @@ export class TrackController {
   /** Shows what the viewer chose, null for none, and remembers it. False when it can't be had. */
   async chooseSubtitles(option: TrackOption | null): Promise<boolean> {
     const { onMessage } = this.handlers;
+    const item = this.played.getVod();
     this.rememberSubtitles(
       option?.index === CLOSED_CAPTIONS
         ? { off: false, name: '', lang: '', cc: true }
@@ -199,7 +200,7 @@ export class TrackController {
         : translate('player.subtitlesOff'),
     );
     const isShown = await this.showSubtitles(option?.index ?? SUBTITLES_OFF);
-    if (!isShown) onMessage(translate('subtitle.downloadFailed'));
+    if (!isShown && this.played.getVod() === item) onMessage(translate('subtitle.downloadFailed'));
     return isShown;
   }
 
