@@ -60,6 +60,7 @@ export default defineConfig({
           ...PATIENT,
           name: 'e2e',
           include: ['tests/e2e/**/*.e2e.ts'],
+          globalSetup: ['tests/e2e/sample-build.ts'],
           testTimeout: 300_000,
           maxWorkers: 4,
         },

@@ -54,6 +54,19 @@ export interface Provider {
   close(): Promise<void>;
 }
 
+/** Settings for a build that uses the services of the provider at an address. */
+export function servicesAt(url: string): Readonly<Record<string, string>> {
+  return {
+    ORVU_METADATA_URL: url,
+    ORVU_PAIRING_URL: `${url}/add`,
+    ORVU_TMDB_URL: `${url}/tmdb`,
+    ORVU_TMDB_IMAGES_URL: url,
+    ORVU_TRAILER_URL: url,
+    ORVU_SUBTITLES_URL: `${url}/api/v1`,
+    ORVU_SUBTITLES_KEY: 'sample',
+  };
+}
+
 export async function startProvider(options: ProviderOptions = {}): Promise<Provider> {
   const {
     port = 0,
@@ -86,15 +99,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Prov
     account: { server: url, username, password },
     playlistUrl: `${url}/playlist.m3u?${credentials}`,
     guideUrl: `${url}/xmltv.php?${credentials}`,
-    services: {
-      ORVU_METADATA_URL: url,
-      ORVU_PAIRING_URL: `${url}/add`,
-      ORVU_TMDB_URL: `${url}/tmdb`,
-      ORVU_TMDB_IMAGES_URL: url,
-      ORVU_TRAILER_URL: url,
-      ORVU_SUBTITLES_URL: `${url}/api/v1`,
-      ORVU_SUBTITLES_KEY: 'sample',
-    },
+    services: servicesAt(url),
     log,
     answer: (pattern, answer) => answers.set(pattern, answer),
     reset() {
