@@ -72,6 +72,24 @@ test('there is one session in the page, and an element without one plays for its
   avplaySessionOf(other)?.release();
 });
 
+test('what the element played before is not heard of any more once a film opens in its place', async () => {
+  const source = document.createElement('source');
+  source.src = 'data:video/mp4,none';
+  video.append(source);
+  video.load();
+  const heard: string[] = [];
+  for (const name of ['loadstart', 'emptied']) video.addEventListener(name, () => heard.push(name));
+  const isOver = new Promise((resolve) =>
+    document.addEventListener('emptied', resolve, { capture: true, once: true }),
+  );
+  attachAvplay(video, 'http://tv.example/film.mkv', player);
+  await isOver;
+  await settled();
+  expect(heard).toEqual(['loadstart']);
+  avplaySessionOf(video)?.release();
+  expect(heard).toEqual(['loadstart', 'emptied']);
+});
+
 test("the player's tracks look like the element's own, which follow", async () => {
   const file = video.addTextTrack('subtitles', 'A file', 'it');
   attachAvplay(video, 'http://tv.example/film.mkv', player);

@@ -13,12 +13,7 @@ let current: AvplaySession | null = null;
 export function attachAvplay(element: HTMLVideoElement, url: string, player: AvplayPlayer): AvplaySession {
   installAvplayShim(element);
   current?.release();
-  if (element.hasAttribute('src') || element.querySelector('source')) {
-    own(element, 'pause').call(element);
-    element.removeAttribute('src');
-    element.replaceChildren();
-    element.load();
-  }
+  if (element.hasAttribute('src') || element.querySelector('source')) dropOwnStream(element);
   const session = new AvplaySession(element, url, player, {
     onReleased: () => {
       setAvplaySession(element, null);
@@ -29,4 +24,16 @@ export function attachAvplay(element: HTMLVideoElement, url: string, player: Avp
   setAvplaySession(element, session);
   session.open();
   return session;
+}
+
+function dropOwnStream(element: HTMLVideoElement): void {
+  const tellsLater = own(element, 'networkState') !== HTMLMediaElement.NETWORK_EMPTY;
+  own(element, 'pause').call(element);
+  element.removeAttribute('src');
+  element.replaceChildren();
+  element.load();
+  if (!tellsLater) return;
+  // By then the film is being opened, and who hears it would take the film for gone.
+  const silence = (event: Event) => event.stopImmediatePropagation();
+  element.addEventListener('emptied', silence, { capture: true, once: true });
 }
