@@ -9,10 +9,10 @@ import { type AvplayPlayer, errorCode, errorText, extraInfo, GuardedPlayer } fro
 import { AvplayTracks } from './avplay-tracks';
 import { CueLayer } from './cue-layer';
 import { type AvplayMediaProperty, own } from './element-shim';
-import { EventQueue } from './event-queue';
 import { FilmClock } from './film-clock';
 import { PlayerReports } from './player-reports';
 import { SeekQueue } from './seek-queue';
+import { type PictureSize, ShownFilm } from './shown-film';
 import { Suspension } from './suspension';
 import { VideoPlane } from './video-plane';
 
@@ -20,22 +20,6 @@ export interface SessionHandlers {
   /** The element plays by itself again. */
   onReleased(): void;
 }
-
-/** Of the element's properties those that are plain values. */
-interface Shown {
-  /** Seconds, NaN while unknown. */
-  duration: number;
-  ended: boolean;
-  readyState: number;
-  networkState: number;
-  error: { code: number; message: string } | null;
-  /** Pixels, 0 while unknown. */
-  videoWidth: number;
-  videoHeight: number;
-}
-
-const { HAVE_METADATA, HAVE_CURRENT_DATA, HAVE_ENOUGH_DATA, NETWORK_IDLE, NETWORK_LOADING } =
-  HTMLMediaElement;
 
 const log = createLogger('Player');
 
@@ -48,23 +32,13 @@ export class AvplaySession {
   private readonly clock: FilmClock;
   private readonly plane: VideoPlane;
   private readonly cues: CueLayer;
-  private readonly events = new EventQueue();
+  private readonly shown: ShownFilm;
 
   private phase: 'opening' | 'ready' | 'failed' | 'released' = 'opening';
   private playerState: 'IDLE' | 'READY' | 'PLAYING' | 'PAUSED' = 'IDLE';
   private isPreparing = false;
   private wantsPlay: boolean;
-  private hasFirstFrame = false;
   private isHidden = false;
-  private readonly shown: Shown = {
-    duration: Number.NaN,
-    ended: false,
-    readyState: 0,
-    networkState: 0,
-    error: null,
-    videoWidth: 0,
-    videoHeight: 0,
-  };
 
   constructor(
     private readonly element: HTMLVideoElement,
@@ -73,6 +47,7 @@ export class AvplaySession {
     private readonly handlers: SessionHandlers,
   ) {
     this.wantsPlay = element.autoplay;
+    this.shown = new ShownFilm(element);
     this.player = new GuardedPlayer(api, () => this.describe());
     this.clock = new FilmClock(api, () => this.onTick());
     this.cues = new CueLayer(element, {
@@ -89,7 +64,7 @@ export class AvplaySession {
     });
     this.reports = new PlayerReports(this.player, {
       onBuffering: (isBuffering) => (isBuffering ? this.onDataShort() : this.onDataThere()),
-      onBufferingPercent: () => this.fire('avplaybuffering'),
+      onBufferingPercent: () => this.shown.fire('avplaybuffering'),
       onCompleted: () => this.onCompleted(),
       onSubtitle: (duration, text) => this.tracks.showLine(duration, text),
       onError: (reason, detail) => this.fail(reason, detail),
@@ -140,10 +115,10 @@ export class AvplaySession {
   // What it is told
 
   open(): void {
-    const { element, player, plane, url } = this;
+    const { element, player, plane, shown, url } = this;
     log.info('avplay open', `url=${redactStreamUrl(url)}`, `autoplay=${this.wantsPlay}`);
-    this.shown.networkState = NETWORK_LOADING;
-    this.fire('loadstart');
+    shown.setLoading(true);
+    shown.fire('loadstart');
     element.classList.add('avplay-host');
     this.isPreparing = true;
     const onFailed = player.whileOpen((error: unknown) => this.onPrepareFailed(errorText(error)));
@@ -180,7 +155,7 @@ export class AvplaySession {
     if (this.phase === 'ready') {
       const waits = this.busy ? [`waits for ${this.busy}`] : [];
       log.info('avplay seek asked', `target=${target.toFixed(1)}`, ...waits);
-      this.fire('seeking');
+      this.shown.fire('seeking');
     }
     this.pumpSoon();
   }
@@ -210,20 +185,19 @@ export class AvplaySession {
     this.phase = 'released';
     this.clock.stop();
     this.seeks.clear();
-    this.events.clear();
     this.player.close();
     this.plane.hide();
     this.cues.hide();
     this.element.classList.remove('avplay-host');
     this.handlers.onReleased();
-    this.element.dispatchEvent(new Event('emptied'));
+    this.shown.end();
   }
 
   // Playing
 
   private setWanted(wantsPlay: boolean): void {
     this.wantsPlay = wantsPlay;
-    this.fire(wantsPlay ? 'play' : 'pause');
+    this.shown.fire(wantsPlay ? 'play' : 'pause');
     this.pumpSoon();
   }
 
@@ -235,7 +209,7 @@ export class AvplaySession {
   }
 
   private pumpSoon(): void {
-    this.events.add(() => this.pump());
+    this.shown.after(() => this.pump());
   }
 
   /** Brings the player a step nearer to what is wanted. Nothing else makes it play, pause or seek. */
@@ -246,16 +220,11 @@ export class AvplaySession {
       return;
     }
     if (this.seeks.isWaiting) {
-      this.shown.readyState = Math.min(this.shown.readyState, HAVE_METADATA);
+      this.shown.leavePlace();
       this.seeks.start();
       return;
     }
-    if (!this.hasFirstFrame) {
-      this.hasFirstFrame = true;
-      this.shown.readyState = Math.max(this.shown.readyState, HAVE_CURRENT_DATA);
-      this.fire('loadeddata');
-      this.fire('canplay');
-    }
+    this.shown.showFirstFrame();
     if (this.wantsPlay) this.playOn();
     else if (this.playerState === 'PLAYING') this.pausePlayer();
   }
@@ -266,12 +235,12 @@ export class AvplaySession {
       this.playerState = 'PLAYING';
       this.followFilm();
       if (!this.reports.isBuffering) {
-        this.shown.readyState = HAVE_ENOUGH_DATA;
-        this.fire('playing');
+        this.shown.haveData();
+        this.shown.fire('playing');
       }
       if (!this.tracks.isKnown) {
         this.tracks.read();
-        this.fire('avplaytracks');
+        this.shown.fire('avplaytracks');
       }
     }
     this.tracks.sendPendingAudio();
@@ -282,19 +251,19 @@ export class AvplaySession {
     this.playerState = 'PAUSED';
     this.clock.stop();
     this.clock.read();
-    this.fire('timeupdate');
+    this.shown.fire('timeupdate');
   }
 
   private suspendPlayer(): void {
     if (this.playerState === 'PLAYING' || this.playerState === 'PAUSED') this.suspension.start();
   }
 
-  /** True while pictures move, or would with more data. What was just paused doesn't, though the player may not know. */
+  /** True while pictures move, or would with more data. The player may still have to hear of a pause. */
   private get isRunning(): boolean {
     return this.phase === 'ready' && this.playerState === 'PLAYING' && this.wantsPlay && !this.seeks.isBusy;
   }
 
-  /** The position moves on: after a start, and after whatever has stopped the clock but not the player. */
+  /** After a start, and after all that stops the clock but not the player: a hidden page, the film's end. */
   private followFilm(): void {
     const isMoving = this.phase === 'ready' && this.playerState === 'PLAYING' && !this.shown.ended;
     if (isMoving && !this.isHidden) this.clock.start();
@@ -303,7 +272,7 @@ export class AvplaySession {
   private onTick(): void {
     if (this.phase !== 'ready' || this.busy) return;
     this.clock.read();
-    this.fire('timeupdate');
+    this.shown.fire('timeupdate');
     this.cues.draw();
   }
 
@@ -316,16 +285,12 @@ export class AvplaySession {
     this.phase = 'ready';
     this.playerState = 'READY';
     const ms = player.read('getDuration', 0, (api) => api.getDuration());
-    shown.duration = ms > 0 ? ms / 1000 : Number.NaN;
-    Object.assign(shown, pictureSize(player));
-    shown.readyState = HAVE_METADATA;
-    shown.networkState = this.reports.isBuffering ? NETWORK_LOADING : NETWORK_IDLE;
+    shown.setFacts(ms > 0 ? ms / 1000 : Number.NaN, pictureSize(player));
+    shown.setLoading(this.reports.isBuffering);
     const size = `size=${shown.videoWidth}x${shown.videoHeight}`;
     log.info('avplay prepared', this.describe(), `duration=${ms}ms`, size);
-    this.fire('durationchange');
-    if (shown.videoWidth && shown.videoHeight) this.fire('resize');
-    if (this.seeks.isWaiting) this.fire('seeking');
-    this.fire('loadedmetadata');
+    if (this.seeks.isWaiting) shown.fire('seeking');
+    shown.fire('loadedmetadata');
     this.pumpSoon();
   }
 
@@ -342,36 +307,32 @@ export class AvplaySession {
       return;
     }
     const { isBuffering } = this.reports;
-    this.shown.readyState = isBuffering ? HAVE_CURRENT_DATA : HAVE_ENOUGH_DATA;
     this.followFilm();
     this.cues.draw();
-    this.fire('timeupdate');
-    this.fire('seeked');
-    if (this.isRunning && !isBuffering && !this.isHidden) this.fire('playing');
+    this.shown.reachPlace(isBuffering);
+    if (this.isRunning && !isBuffering && !this.isHidden) this.shown.fire('playing');
     this.pumpSoon();
   }
 
   private onRestored(): void {
     if (this.isRunning && !this.isHidden) {
       this.clock.read();
-      this.fire('playing');
+      this.shown.fire('playing');
     }
     this.followFilm();
     this.pumpSoon();
   }
 
   private onDataShort(): void {
-    this.shown.networkState = NETWORK_LOADING;
-    if (!this.isRunning) return;
-    this.shown.readyState = Math.min(this.shown.readyState, HAVE_CURRENT_DATA);
-    this.fire('waiting');
+    this.shown.setLoading(true);
+    if (this.isRunning) this.shown.waitForData();
   }
 
   private onDataThere(): void {
-    this.shown.networkState = NETWORK_IDLE;
+    this.shown.setLoading(false);
     if (this.phase !== 'ready') return;
-    if (this.hasFirstFrame) this.shown.readyState = HAVE_ENOUGH_DATA;
-    if (this.isRunning) this.fire('playing');
+    this.shown.haveData();
+    if (this.isRunning) this.shown.fire('playing');
   }
 
   private onCompleted(): void {
@@ -379,12 +340,12 @@ export class AvplaySession {
     clock.stop();
     if (shown.duration > 0) clock.seconds = shown.duration;
     shown.ended = true;
-    this.fire('timeupdate');
+    shown.fire('timeupdate');
     if (this.wantsPlay) {
       this.wantsPlay = false;
-      this.fire('pause');
+      shown.fire('pause');
     }
-    this.fire('ended');
+    shown.fire('ended');
   }
 
   private fail(reason: string, detail = ''): void {
@@ -393,12 +354,7 @@ export class AvplaySession {
     this.isPreparing = false;
     this.clock.stop();
     this.seeks.clear();
-    this.shown.error = { code: errorCode(reason), message: detail ? `${reason} ${detail}` : reason };
-    this.fire('error');
-  }
-
-  private fire(name: string): void {
-    this.events.add(() => this.element.dispatchEvent(new Event(name)));
+    this.shown.fail(errorCode(reason), detail ? `${reason} ${detail}` : reason);
   }
 
   /** For the log. */
@@ -414,7 +370,7 @@ export class AvplaySession {
   }
 }
 
-function pictureSize(player: GuardedPlayer): Pick<Shown, 'videoWidth' | 'videoHeight'> {
+function pictureSize(player: GuardedPlayer): PictureSize {
   const streams = player.read('getCurrentStreamInfo', [], (api) => api.getCurrentStreamInfo?.() ?? []);
   const picture = streams.findLast(({ type }) => type === 'VIDEO');
   const { Width, Height } = picture ? extraInfo(picture) : {};
