@@ -66,3 +66,19 @@ export const browserPlatform: PlatformProfile = {
 
 /** The desktop host ends with its last window, so leaving is the browser's. */
 export const desktopPlatform: PlatformProfile = { ...browserPlatform, id: 'desktop' };
+
+/** Televisions whose media element plays live streams itself, and whose film player stands behind it. */
+export const tizenPlatform: PlatformProfile = {
+  ...browserPlatform,
+  id: 'tizen',
+  keys: { ...KEY_CODES, BACK: 10009, CH_UP: 427, CH_DOWN: 428, PLAY_PAUSE: 10252 },
+  media: {
+    nativeHlsAndTs: true,
+    stallWatchdog: false,
+    closedCaptionsViaTv: false,
+    queueSeeks: true,
+    avplay: true,
+  },
+  pointer: false,
+  confirmExit: true,
+};

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { tizenPlatform } from '../../platform/profiles';
 import { StorageService } from '../../services/storage/storage-service';
 import { attachAvplay } from './attach-avplay';
 import { FakeAvplay, settled } from './avplay-player.fixture';
@@ -47,11 +48,11 @@ test('the viewer can have films played the older way', () => {
     StorageService.setTvWebPlayer(false);
     globalThis.webapis = undefined;
   });
-  expect(avplayAvailable({ avplay: true })).toBe(false);
+  expect(avplayAvailable(tizenPlatform.media)).toBe(false);
   globalThis.webapis = { avplay: player };
-  expect([avplayAvailable(), avplayAvailable({ avplay: true })]).toEqual([false, true]);
+  expect([avplayAvailable(), avplayAvailable(tizenPlatform.media)]).toEqual([false, true]);
   StorageService.setTvWebPlayer(true);
-  expect(avplayAvailable({ avplay: true })).toBe(false);
+  expect(avplayAvailable(tizenPlatform.media)).toBe(false);
 });
 
 test('there is one session in the page, and an element without one plays for itself', async () => {
