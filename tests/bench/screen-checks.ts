@@ -80,7 +80,7 @@ export function storedRecords(app: App, withSettings = false): Promise<string[]>
     db.close();
     const settings = hasSettings
       ? Object.entries(localStorage).filter(
-          ([key]) => key.startsWith('iptv_') && !/cache|last_|revision/.test(key),
+          ([key]) => key.startsWith('iptv_') && !/cache|last_|revision|fail_streaks/.test(key),
         )
       : [];
     return [...keys.flat().map(String), ...settings.map(([key, value]) => `${key}=${value.slice(0, 80)}`)];
