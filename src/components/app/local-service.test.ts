@@ -69,6 +69,16 @@ test('once started, the service is listened to, and the first source to arrive i
   await vi.waitFor(() => expect(steps).toEqual(['uploads', 'load', 'uploads']));
 });
 
+test('files that only the service has are loaded once it runs, when the start had to do without them', async () => {
+  StorageService.setPlaylists([{ id: 'a', url: `${RUNNING}/uploads/a.m3u`, source: 'upload' }]);
+  StorageService.setPlaylistFailStreaks({ a: 1 });
+  const { service, steps } = startApp(ANSWERS);
+  await service.run();
+  expect(steps.splice(0)).toEqual(['sync', 'info', 'uploads', 'sync']);
+  await service.run();
+  expect(steps).toEqual(['sync', 'info', 'uploads']);
+});
+
 test('a service that answers late is taken into use then, once', async () => {
   const { service, steps, methods, last } = startApp({ getDevMode: {} });
   const running = service.run();

@@ -10,6 +10,7 @@ import { setServicePort } from '../../services/companion/service-address';
 import { setupClient } from '../../services/companion/setup-client';
 import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
+import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 
 export interface LocalServiceHandlers {
@@ -39,6 +40,8 @@ export class LocalService {
   private remindersInitialized = false;
   /** The viewer has no source yet: the first one to arrive is loaded at once. */
   private enterChannelsAfterUploadSync = StorageService.getPlaylists().length === 0;
+  /** The first channels were loaded before the service ran, which has the files that were sent to it. */
+  private mayLackUploads = true;
 
   constructor(private readonly handlers: LocalServiceHandlers) {}
 
@@ -154,6 +157,7 @@ export class LocalService {
     await handlers.refreshSetupInfo();
     await handlers.refreshUploads();
     await this.loadChannelsAfterFirstUpload();
+    await this.loadMissedUploads();
   }
 
   /** On a television in developer mode the service itself calls for reminders. True when it has answered. */
@@ -217,6 +221,16 @@ export class LocalService {
     this.enterChannelsAfterUploadSync = false;
     const hasChannels = channelStore.channels.length > 0; // of a source that was entered here meanwhile
     if (!hasChannels) await this.handlers.loadData();
+  }
+
+  private async loadMissedUploads(): Promise<void> {
+    if (!this.mayLackUploads) return;
+    this.mayLackUploads = false;
+    const failures = StorageService.getPlaylistFailStreaks();
+    const isMissed = StorageService.getPlaylists().some(
+      (source) => source.source === 'upload' && isSourceEnabled(source) && failures[source.id],
+    );
+    if (isMissed) await this.handlers.queueDeviceSetupSync(async () => true);
   }
 }
 
