@@ -43,6 +43,8 @@ export class LocalSetup {
     else if (element.id === 'lan-setup') {
       this.lanOpen = !this.lanOpen;
       this.drawSetup();
+      // The code to scan is below the button, where the focus doesn't lead.
+      if (this.lanOpen) query('#local-setup', this.view.container)?.scrollIntoView({ block: 'center' });
     } else return false;
     return true;
   }

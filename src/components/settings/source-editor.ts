@@ -55,7 +55,7 @@ export class SourceEditor {
       <div id="service-entries">
         <div id="xtream-entries">${accounts.map(xtreamCardMarkup)}</div>
         <div id="playlist-entries">${links.map((link) => playlistEntryMarkup(link, linkStatus(link, accounts)))}</div>
-        ${this.drawn.length === 0 ? emptyHint() : null}
+        ${sources.length === 0 ? emptyHint() : null}
       </div>
       <div id="service-add">${addMenu(false)}</div>
       ${
