@@ -312,6 +312,9 @@ test('the list opens at what is on, and the first click on a station selects it'
   expect(focused()).toBe('News 36');
   await press('down', 'channel_up');
   expect(focused()).toBe('News 27');
+  await press('green');
+  expect(focused()).toBe('News 36');
+  await press('down', 'channel_up');
   await press('channel_up', 'up', 'left', 'down'); // to the day before
   expect(focused()).toBe('News 0');
   await press('green', 'left', 'right');

@@ -108,12 +108,11 @@ export class ListLayout implements GuideLayout {
     actions.loadArchiveAvailability(station?.primary.channel);
     this.channels.beforeDrawing(station && streamKey(station.primary.channel));
     this.followProgrammes();
-    this.programmes.beforeDrawing(model.hasFocus('programmes') ? String(this.focusedStart) : null);
-    if (!this.pendingScrollToLive) return;
+    const showsLive = this.pendingScrollToLive;
     this.pendingScrollToLive = false;
-    const live = this.livePosition();
-    this.noteFocus(live);
-    this.programmes.center(live);
+    if (showsLive) this.noteFocus(this.livePosition());
+    this.programmes.beforeDrawing(model.hasFocus('programmes') ? String(this.focusedStart) : null);
+    if (showsLive) this.programmes.center(this.focusProg);
   }
 
   afterDrawing(): void {
