@@ -30,7 +30,8 @@ export function lookAt(app: App): Promise<Screen> {
     };
     const isCovered = (element: Element, x: number, y: number): boolean => {
       const top = document.elementFromPoint(x, y);
-      return top !== null && !element.contains(top) && !top.contains(element);
+      const own = element.closest('.view') ?? element; // within a view, lines may lie over its rows
+      return top !== null && !own.contains(top) && !top.contains(element);
     };
     const shown = [...document.querySelectorAll('.view:not(.hidden)')];
     const view = shown.map(({ id }) => id).join('+');
