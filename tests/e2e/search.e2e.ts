@@ -19,6 +19,7 @@ test('one search finds films, series, channels and programmes, and Back from eac
   const headings = () => page.locator('.search-heading').allTextContents();
 
   await app.type('lantern');
+  await app.see('[data-search-query="lantern"][data-search-pending="false"]');
   await expect.poll(headings).toEqual(['Movies', 'Series', 'Channels', 'Programs']);
   await app.press('down', 'right', 'right');
   const film = await app.focused();
@@ -59,11 +60,12 @@ test('one search finds films, series, channels and programmes, and Back from eac
 
 test('nothing moves away under the focus or the pointer, and other results show from the top', async () => {
   const provider = await sampleProvider();
-  provider.answer('*action=get_vod_streams*', { delayMs: 8000 });
+  provider.answer('*action=get_vod_streams*', { delayMs: 12_000 });
   const app = await openSearch(provider);
   const { mouse } = app.page;
   const scrolled = () => app.page.evaluate(() => document.querySelector('.search-results')!.scrollTop);
   await app.type('lantern');
+  await app.see('[data-search-query="lantern"][data-search-pending="false"]');
   await app.see('.found-programme');
 
   await app.press('down', 'down', 'down', 'down', 'down');

@@ -116,7 +116,9 @@ export class SearchView implements AppView {
       this.showsHint = true;
       this.render();
     }, HINT_AFTER_MS);
-    await this.session.search(text);
+    const answer = this.session.search(text);
+    this.tellState();
+    await answer;
   }
 
   /**
@@ -146,8 +148,16 @@ export class SearchView implements AppView {
     this.drawing.request();
   }
 
+  /** For whoever drives the page from outside: the results on it are another text's until the answer is there. */
+  private tellState(): void {
+    const { dataset } = this.container;
+    dataset.searchQuery = this.query;
+    dataset.searchPending = String(this.session.isSearching);
+  }
+
   private onResults(isNew: boolean): void {
     const { session, sections, nav } = this;
+    this.tellState();
     if (!session.isSearching) {
       clearTimeout(this.hint);
       this.showsHint = false;

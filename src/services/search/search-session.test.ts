@@ -10,7 +10,7 @@ import { terminateAppWorker } from '../worker/app-worker';
 import { SearchSession } from './search-session';
 
 const ACCOUNT: PlaylistSource = {
-  ...{ id: 'a', url: provider, source: 'xtream', xtream: { username: 'alice', password: 's3cret' } },
+  ...{ id: 'searched', url: provider, source: 'xtream', xtream: { username: 'alice', password: 's3cret' } },
 };
 const FILMS = [
   'EN - The Paper Harbour (1967)',
