@@ -52,6 +52,7 @@ test('one search finds films, series, channels and programmes, and Back from eac
   await app.see('#view-channels');
   await page.locator('[data-section="search"]').click();
   await app.type('lantern zz');
+  await app.see('[data-search-query="lantern zz"][data-search-pending="false"]');
   await app.see('No results found.');
   await app.press('ok', 'Backspace', 'Backspace'); // corrects the text
   await app.see('#view-search .search-results');
