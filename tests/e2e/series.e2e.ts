@@ -20,7 +20,12 @@ test('episodes have names in every copy, and the next one follows over the end o
   await page.getByText('Series', { exact: true }).click();
   await page.locator('.title-card', { hasText: 'Harbour Street' }).first().click();
   await app.see('Play S1 · E1');
-  await page.getByText('Season 2', { exact: true }).click();
+  // By keys: what is found out about the copies moves everything beneath them while the page is new.
+  while (!(await app.focused()).startsWith('Season')) await app.press('down');
+  while ((await app.focused()) !== 'Season 2') await app.press('right');
+  await app.press('ok');
+  const season = () => page.locator('.season-button.is-active').textContent();
+  await expect.poll(season).toBe('Season 2');
   await app.press('down', 'down', 'down', 'down');
   await app.see('.is-active[data-version-id="3101"]');
   await expect.poll(() => app.focused()).toContain('E4A Quiet Street');
@@ -30,8 +35,9 @@ test('episodes have names in every copy, and the next one follows over the end o
     await copy(id).click();
     await app.see(`.is-active[data-version-id="${id}"]`);
     await app.see('Small Print');
-    expect(await page.locator('.season-button.is-active').textContent()).toBe('Season 2');
+    expect(await season()).toBe('Season 2');
   }
+  await expect.poll(() => page.getByText('Checking versions…').isVisible()).toBe(false);
 
   await page.getByText('Season 1', { exact: true }).click();
   await page.locator('.episode-row').last().click();
