@@ -174,11 +174,13 @@ export class PlayerView implements AppView {
     }
   }
 
-  private hidePointerAtRest(): void {
+  /** From now on, as the pointer may already rest when the picture comes. */
+  hidePointerAtRest(): void {
     const { sidebar, menu } = this.screens;
     this.forgetPointer();
     this.pointerIdleTimer = setTimeout(() => {
-      if (!sidebar.visible && !menu.visible) document.documentElement.classList.add('pointer-idle');
+      if (sidebar.visible || menu.visible) this.hidePointerAtRest();
+      else document.documentElement.classList.add('pointer-idle');
     }, CONFIG.PLAYER.POINTER_IDLE_MS);
   }
 }

@@ -73,6 +73,7 @@ function fullScreen(app: App): ViewEntry<PlayerView> {
     view,
     container: pageElement('view-player'),
     takesNumbers: true,
+    onShown: () => view.hidePointerAtRest(),
     onHidden: () => view.forgetPointer(),
   };
 }

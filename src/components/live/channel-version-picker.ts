@@ -27,11 +27,15 @@ export class ChannelVersionPicker {
   /** 0 is the cancel row, the versions follow. */
   private focusIdx = 1;
   private onPick: ((version: ChannelVersion) => void) | null = null;
-  private readonly overlay = new OverlayElement('channel-version-picker', (target) => {
-    const row = target.closest('[data-version-idx]');
-    if (row) this.pick(Number(row.getAttribute('data-version-idx')));
-    else if (isBesideDialog(target) || target.closest('[data-version-close], [data-box-close]')) this.hide();
-  });
+  private readonly overlay = new OverlayElement(
+    'channel-version-picker',
+    (target) => {
+      const row = rowAt(target);
+      if (row) this.pick(row - 1);
+      else if (row === 0 || isBesideDialog(target) || target.closest('[data-box-close]')) this.hide();
+    },
+    (target) => this.focus(rowAt(target) ?? this.focusIdx),
+  );
 
   get visible(): boolean {
     return this.overlay.visible;
@@ -50,6 +54,7 @@ export class ChannelVersionPicker {
     this.onPick = onPick;
     this.overlay.show();
     this.render();
+    this.overlay.revealFocused();
   }
 
   hide(): void {
@@ -72,7 +77,13 @@ export class ChannelVersionPicker {
 
   private moveFocus(delta: number): void {
     const rows = this.versions.length + 1;
-    this.focusIdx = (this.focusIdx + delta + rows) % rows;
+    this.focus((this.focusIdx + delta + rows) % rows);
+    this.overlay.revealFocused();
+  }
+
+  private focus(row: number): void {
+    if (row === this.focusIdx) return;
+    this.focusIdx = row;
     this.render();
   }
 
@@ -95,7 +106,6 @@ export class ChannelVersionPicker {
         ${this.versions.map((version, index) => this.renderVersion(version, index))}
       </div>
     </div>`);
-    this.overlay.revealFocused();
   }
 
   private renderVersion({ channel, label, groupName }: ChannelVersion, index: number): SafeMarkup {
@@ -113,4 +123,11 @@ export class ChannelVersionPicker {
   private mark(row: number): string {
     return row === this.focusIdx ? 'focused' : '';
   }
+}
+
+/** As the focus counts them. */
+function rowAt(target: Element): number | null {
+  if (target.closest('[data-version-close]')) return 0;
+  const version = target.closest('[data-version-idx]')?.getAttribute('data-version-idx');
+  return version ? Number(version) + 1 : null;
 }

@@ -19,11 +19,15 @@ export class ActionMenu {
   private focusIdx = 0;
   private onChoose: ((id: string) => void) | null = null;
   private onCancel: (() => void) | null = null;
-  private readonly overlay = new OverlayElement('channel-version-picker action-menu', (target) => {
-    const option = target.closest('[data-menu-idx]');
-    if (option) this.choose(Number(option.getAttribute('data-menu-idx')));
-    else if (isBesideDialog(target)) this.cancel();
-  });
+  private readonly overlay = new OverlayElement(
+    'channel-version-picker action-menu',
+    (target) => {
+      const option = optionAt(target);
+      if (option !== null) this.choose(option);
+      else if (isBesideDialog(target)) this.cancel();
+    },
+    (target) => this.focus(optionAt(target) ?? this.focusIdx),
+  );
 
   get visible(): boolean {
     return this.overlay.visible;
@@ -42,6 +46,7 @@ export class ActionMenu {
     this.focusIdx = 0;
     this.overlay.show();
     this.render();
+    this.overlay.revealFocused();
   }
 
   hide(): void {
@@ -93,7 +98,13 @@ export class ActionMenu {
 
   private moveFocus(delta: number): void {
     const count = this.actions.length;
-    this.focusIdx = (this.focusIdx + delta + count) % count;
+    this.focus((this.focusIdx + delta + count) % count);
+    this.overlay.revealFocused();
+  }
+
+  private focus(index: number): void {
+    if (index === this.focusIdx) return;
+    this.focusIdx = index;
     this.render();
   }
 
@@ -110,6 +121,10 @@ export class ActionMenu {
       <h2 class="channel-version-title">${this.title}</h2>
       <div class="channel-version-list">${options}</div>
     </div>`);
-    this.overlay.revealFocused();
   }
+}
+
+function optionAt(target: Element): number | null {
+  const index = target.closest('[data-menu-idx]')?.getAttribute('data-menu-idx');
+  return index ? Number(index) : null;
 }

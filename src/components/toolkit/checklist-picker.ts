@@ -55,11 +55,15 @@ export class ChecklistPicker {
   private initialChoice: ChecklistChoice = [];
   private focusIdx = 0;
   private element: HTMLElement | null = null;
-  private readonly overlay = new OverlayElement('channel-version-picker checklist-picker', (target) => {
-    const row = target.closest('[data-checklist-idx]');
-    if (row) this.clickRow(Number(row.getAttribute('data-checklist-idx')));
-    else if (isBesideDialog(target)) this.finish();
-  });
+  private readonly overlay = new OverlayElement(
+    'channel-version-picker checklist-picker',
+    (target) => {
+      const row = rowAt(target);
+      if (row !== null) this.clickRow(row);
+      else if (isBesideDialog(target)) this.finish();
+    },
+    (target) => this.focus(rowAt(target) ?? this.focusIdx),
+  );
 
   get visible(): boolean {
     return this.overlay.visible;
@@ -79,6 +83,7 @@ export class ChecklistPicker {
     this.element = this.overlay.show();
     this.element.querySelector('.channel-version-list')?.scrollTo({ top: 0, behavior: 'instant' });
     this.render();
+    this.overlay.revealFocused();
   }
 
   hide(): void {
@@ -106,7 +111,6 @@ export class ChecklistPicker {
     onBack();
   }
 
-  /** Moves the mark only: drawing hundreds of rows for each key would be slow. */
   private moveFocus(delta: number): void {
     const count = this.rows.length;
     let next = this.focusIdx;
@@ -114,11 +118,16 @@ export class ChecklistPicker {
       next = (next + delta + count) % count;
       if (this.rows[next]!.kind !== 'section') break;
     }
-    if (this.rows[next]?.kind === 'section') return;
-    this.rowElement(this.focusIdx)?.classList.remove('focused');
-    this.rowElement(next)?.classList.add('focused');
-    this.focusIdx = next;
+    this.focus(next);
     this.overlay.revealFocused();
+  }
+
+  /** Moves the mark only: drawing hundreds of rows for each key would be slow. */
+  private focus(index: number): void {
+    if (index === this.focusIdx || this.rows[index]?.kind === 'section') return;
+    this.rowElement(this.focusIdx)?.classList.remove('focused');
+    this.rowElement(index)?.classList.add('focused');
+    this.focusIdx = index;
   }
 
   private rowElement(index: number): Element | null {
@@ -183,7 +192,6 @@ export class ChecklistPicker {
       <p class="channel-version-hint">${config.hint}</p>
       <div class="channel-version-list">${rows}</div>
     </div>`);
-    this.overlay.revealFocused();
   }
 
   private renderRow(
@@ -229,6 +237,11 @@ export class ChecklistPicker {
       }
     }
   }
+}
+
+function rowAt(target: Element): number | null {
+  const index = target.closest('[data-checklist-idx]')?.getAttribute('data-checklist-idx');
+  return index ? Number(index) : null;
 }
 
 function renderNote({ meta }: ChecklistOption, rank: number | undefined): SafeMarkup | null {

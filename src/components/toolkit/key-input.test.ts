@@ -125,20 +125,28 @@ test('a click moves the focus first and selects one turn later', () => {
   expect(reported).toEqual(['hover', 'select']);
 });
 
-test('a list that scrolls beneath a resting pointer doesn’t move the focus', () => {
+test('what comes to lie under a resting pointer takes the focus only when the wheel brought it there', () => {
   document.body.innerHTML = '<p data-focusable>1</p><p data-focusable>2</p>';
   const hovered: (string | null)[] = [];
   document.body.addEventListener('nav:hover', ({ target }) => hovered.push((target as Element).textContent));
   const [first, second] = document.querySelectorAll('p');
-  first!.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
-  press(KEY_CODES.DOWN);
-  second!.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
+  const send = (element: Element | undefined, event: Event) => element!.dispatchEvent(event);
+  const move = () => new MouseEvent('mousemove', { bubbles: true });
+  const comeToLie = () => new PointerEvent('pointerover', { bubbles: true });
+  send(first, move());
+  send(second, comeToLie());
   expect(hovered).toEqual(['1']);
-  second!.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  send(second, move());
   expect(hovered).toEqual(['1', '2']);
   press(KEY_CODES.UP);
-  second!.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  send(second, move());
   expect(hovered).toEqual(['1', '2', '2']);
+  send(second, new WheelEvent('wheel', { deltaY: 100, bubbles: true }));
+  send(first, comeToLie());
+  expect(hovered).toEqual(['1', '2', '2', '1']);
+  press(KEY_CODES.DOWN);
+  send(second, comeToLie());
+  expect(hovered).toEqual(['1', '2', '2', '1']);
 });
 
 describe('the wheel', () => {

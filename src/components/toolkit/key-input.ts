@@ -41,6 +41,8 @@ export class KeyInput {
   private handler: KeyHandler | null = null;
   private channelCount: (() => number) | null = null;
   private hovered: Element | null = null;
+  /** Since the pointer last moved: lists scroll beneath it because the viewer wants it so. */
+  private isWheelInUse = false;
   private wheelArmed = true;
   private wheelTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly actions: ReadonlyMap<number, KeyAction>;
@@ -108,7 +110,9 @@ export class KeyInput {
       `action=${this.isDigit(code) ? 'number' : (action ?? 'unmapped')}`,
       `target=${inTextField ? 'text_input' : 'app'}`,
     );
-    if (action !== null) document.documentElement.classList.add('keys-active');
+    if (action === null) return;
+    document.documentElement.classList.add('keys-active');
+    this.isWheelInUse = false;
   }
 
   private dispatchKey(event: KeyboardEvent): void {
@@ -133,17 +137,17 @@ export class KeyInput {
 
   private onMouseMove(event: MouseEvent): void {
     const { classList } = document.documentElement;
-    if (!classList.contains('keys-active')) return;
+    const wereKeysActive = classList.contains('keys-active');
     classList.remove('keys-active');
+    this.isWheelInUse = false;
     const element = focusableAt(event.target);
     if (element !== this.hovered) this.hover(element);
-    else if (element) sendTo(element, 'nav:hover'); // the keys have moved the focus away
+    else if (element && wereKeysActive) sendTo(element, 'nav:hover'); // the keys have moved the focus away
   }
 
+  /** What comes to lie under a resting pointer, after a key or a click, must not take the focus. */
   private onPointerOver(event: PointerEvent): void {
-    // While keys are in use, lists scroll beneath a resting pointer; that must not move the focus.
-    if (document.documentElement.classList.contains('keys-active')) return;
-    this.hover(focusableAt(event.target));
+    if (this.isWheelInUse) this.hover(focusableAt(event.target));
   }
 
   private hover(element: Element | null): void {
@@ -156,6 +160,7 @@ export class KeyInput {
 
   private onClick(event: MouseEvent): void {
     const target = event.target as Element;
+    this.isWheelInUse = false;
     if (!target.isConnected || target.closest('[data-self-activate]')) return;
     const focusable = focusableAt(target);
     if (!focusable || !this.handler) return;
@@ -175,6 +180,7 @@ export class KeyInput {
       event.preventDefault();
       return;
     }
+    this.isWheelInUse = true;
     if (isInScrollArea(target)) return;
     event.preventDefault();
     if (!this.host.pointer) this.switchChannel(deltaY);

@@ -28,13 +28,16 @@ export class PinPrompt {
   private digits = '';
   private focusIdx = 0;
   private refused = false;
-  private readonly overlay = new OverlayElement('confirmation-prompt pin-prompt', (target) => {
-    const name = target.closest('[data-pin-key]')?.getAttribute('data-pin-key');
-    const key = PIN_KEYPAD.find((other) => other === name);
-    if (!key) return;
-    this.focusIdx = PIN_KEYPAD.indexOf(key);
-    this.press(key);
-  });
+  private readonly overlay = new OverlayElement(
+    'confirmation-prompt pin-prompt',
+    (target) => {
+      const index = keyAt(target);
+      if (index === null) return;
+      this.focusIdx = index;
+      this.press(PIN_KEYPAD[index]!);
+    },
+    (target) => this.focus(keyAt(target) ?? this.focusIdx),
+  );
 
   get visible(): boolean {
     return this.request !== null;
@@ -88,7 +91,12 @@ export class PinPrompt {
     if (next < 0 || next >= PIN_KEYPAD.length) return;
     const isSideways = Math.abs(delta) === 1;
     if (isSideways && rowOf(next) !== rowOf(this.focusIdx)) return;
-    this.focusIdx = next;
+    this.focus(next);
+  }
+
+  private focus(index: number): void {
+    if (index === this.focusIdx) return;
+    this.focusIdx = index;
     this.render();
   }
 
@@ -149,6 +157,12 @@ export class PinPrompt {
       key === 'delete' ? html`aria-label="${translate('parental.delete')}"` : ''
     }>${label}</button>`;
   }
+}
+
+function keyAt(target: Element): number | null {
+  const name = target.closest('[data-pin-key]')?.getAttribute('data-pin-key');
+  const index = PIN_KEYPAD.indexOf(name as KeypadKey);
+  return index < 0 ? null : index;
 }
 
 function rowOf(index: number): number {

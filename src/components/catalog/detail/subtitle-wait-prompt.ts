@@ -20,10 +20,14 @@ export class SubtitleWaitPrompt implements Overlay {
   private focus: 0 | 1 = 0;
   private progress = '';
   private element: HTMLElement | null = null;
-  private readonly overlay = new OverlayElement('confirmation-prompt subtitle-wait-prompt', (target) => {
-    const button = target.closest('[data-wait-answer]');
-    if (button) this.choose(button.getAttribute('data-wait-answer') === '0' ? 0 : 1);
-  });
+  private readonly overlay = new OverlayElement(
+    'confirmation-prompt subtitle-wait-prompt',
+    (target) => {
+      const button = buttonAt(target);
+      if (button !== null) this.choose(button);
+    },
+    (target) => this.focusButton(buttonAt(target) ?? this.focus),
+  );
 
   get visible(): boolean {
     return this.overlay.visible;
@@ -58,11 +62,16 @@ export class SubtitleWaitPrompt implements Overlay {
   handleAction(action: KeyAction): boolean {
     if (!this.visible) return false;
     if (action === 'left' || action === 'right') {
-      this.focus = action === 'left' ? 0 : 1;
-      this.render();
+      this.focusButton(action === 'left' ? 0 : 1);
     } else if (action === 'select') this.choose(this.focus);
     else if (action === 'back') this.finish('onCancel');
     return true;
+  }
+
+  private focusButton(button: 0 | 1): void {
+    if (button === this.focus) return;
+    this.focus = button;
+    this.render();
   }
 
   private choose(button: 0 | 1): void {
@@ -99,4 +108,9 @@ export class SubtitleWaitPrompt implements Overlay {
       <div class="confirmation-buttons">${buttons}</div>
     </div>`);
   }
+}
+
+function buttonAt(target: Element): 0 | 1 | null {
+  const answer = target.closest('[data-wait-answer]')?.getAttribute('data-wait-answer');
+  return answer ? (answer === '0' ? 0 : 1) : null;
 }

@@ -2,6 +2,7 @@
 
 import { platform } from '../../../platform/platform';
 import type { WheelTurn } from '../../toolkit/key-input';
+import { WheelNotches, wheelDeltaPixels } from '../../toolkit/wheel-notches';
 
 /** The seek bar is thin: a click this close above or below it counts, too. */
 const SEEK_BAR_REACH = 20;
@@ -36,6 +37,7 @@ export class OsdPointer {
   private drag: Drag | null = null;
   /** The click that ends a drag means nothing. */
   private suppressClick = false;
+  private readonly wheelNotches = new WheelNotches();
 
   constructor(private readonly context: OsdPointerContext) {
     const { container } = context;
@@ -136,11 +138,15 @@ export class OsdPointer {
   }
 
   private wheel(event: CustomEvent<WheelTurn>): void {
-    const { deltaY } = event.detail;
+    const { deltaY, deltaMode } = event.detail;
     if (deltaY === 0 || !this.context.isVisible()) return;
     if (!this.context.isAdjustingVolume() && !this.isOverVolume()) return;
     event.preventDefault();
-    this.context.onWheel(deltaY < 0 ? 1 : -1);
+    const step = this.wheelNotches.step(
+      wheelDeltaPixels(deltaY, deltaMode, window.innerHeight),
+      event.timeStamp,
+    );
+    if (step !== 0) this.context.onWheel(step < 0 ? 1 : -1);
   }
 
   private isOverVolume(): boolean {
