@@ -32,7 +32,7 @@ export class ProviderMoods {
   private recoveredAt = 0;
 
   constructor(
-    private readonly provider: Provider,
+    private readonly providers: readonly Provider[],
     seed: number,
   ) {
     this.roll = dice(seed + 1);
@@ -54,8 +54,8 @@ export class ProviderMoods {
 
   change(): void {
     if (!this.isWell) {
-      for (const pattern of this.patterns) this.provider.answer(pattern, null);
-      this.provider.log.clear();
+      this.answer(null);
+      for (const provider of this.providers) provider.log.clear();
       this.patterns = [];
       this.recoveredAt = Date.now();
       this.name = 'is well';
@@ -64,9 +64,14 @@ export class ProviderMoods {
     }
     const [place, patterns] = oneOf(Object.entries(PLACES), this.roll);
     const [what, answer] = oneOf(Object.entries(TROUBLE), this.roll);
-    for (const pattern of patterns) this.provider.answer(pattern, answer);
     this.patterns = patterns;
+    this.answer(answer);
     this.name = `${what} (${place})`;
     this.until = Date.now() + 15_000 + this.roll() * 45_000;
+  }
+  private answer(answer: Answer | null): void {
+    for (const provider of this.providers) {
+      for (const pattern of this.patterns) provider.answer(pattern, answer);
+    }
   }
 }

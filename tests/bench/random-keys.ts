@@ -5,7 +5,8 @@
  *   npm run monkey -- 20 4711      # twenty minutes, with the presses of an earlier run
  *
  * It looks after every few presses whether the application still stands. What is wrong is printed with the last presses
- * and a picture. Timing differs between runs, so a seed leads to the same presses, not always to the same fault.
+ * and a picture; the end says whether the evening held. Timing differs between runs, so a seed leads to the same
+ * presses, not always to the same fault.
  */
 
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -13,15 +14,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startAppServer } from '../../desktop/app-server.ts';
 import { App } from '../e2e/app.ts';
-import { findPart } from '../e2e/part.ts';
 import { buildPage } from '../e2e/sample.ts';
 import { startProvider } from '../provider/provider.ts';
+import { type Demand, EveningReport, measureMemory, round } from './evening-report.ts';
+import { PLACES } from './places.ts';
 import { ProviderMoods } from './provider-moods.ts';
 import { Presses } from './random-presses.ts';
-import { forgetCaches, lookAt, type Screen, storedRecords } from './screen-checks.ts';
+import { lookAt, type Screen } from './screen-checks.ts';
+import { forgetCaches, StoredThings } from './stored-things.ts';
 
 const ACCOUNT = 'pltest';
-const TITLES = ['2001', '2002', '2003', '2004'];
 /** A busy machine makes it slow, not wrong. */
 const ANSWER_MS = 30_000;
 /** How long the focus may be away, as while a view opens. */
@@ -30,24 +32,31 @@ const FOCUS_MS = 10_000;
 const LOADING_MS = 90_000;
 /** Presses without any effect, of which some were arrows and Back. */
 const DEAF_PRESSES = 40;
+/** The plug is pulled so often in the first fifth; then the memory has to settle. */
+const EARLY_RESTARTS = 3;
 
 const [minutes = 60, seed = Date.now() % 100_000] = process.argv.slice(2).map(Number);
 const end = Date.now() + minutes * 60_000;
 const provider = await startProvider();
+const neighbour = await startProvider({ username: 'bob' });
 const folders = ['build', 'profile'].map((name) => mkdtempSync(join(tmpdir(), `orvu-monkey-${name}-`)));
 const [build, profile] = folders as [string, string];
 buildPage(build, provider);
 const server = await startAppServer(build);
-const { server: url, ...xtream } = provider.account;
-const playlists = [{ id: ACCOUNT, name: 'Sample', url, source: 'xtream', xtream }];
-const app = new App(server, profile, { stored: { playlists, first_run_setup_done: true } });
-const moods = new ProviderMoods(provider, seed);
+const accounts = [provider, neighbour].map(({ account: { server: url, ...xtream } }, index) => ({
+  ...{ id: index === 0 ? ACCOUNT : 'plsecond', name: index === 0 ? 'Sample' : 'Neighbour' },
+  ...{ url, source: 'xtream', xtream },
+}));
+const link = { id: 'pllink', name: 'Link', url: `${neighbour.url}/many/500.m3u`, source: 'url' };
+const stored = { playlists: [...accounts, link], first_run_setup_done: true };
+const app = new App(server, profile, { stored });
+const moods = new ProviderMoods([provider, neighbour], seed);
 const presses = new Presses(app, seed);
+const things = new StoredThings(app);
+const evening = new EveningReport();
 
 const startedAt = Date.now();
-const faults = new Map<string, number>();
-/** Since the last line about the memory. */
-const visited = new Set<string>();
+const seen = new Map(Object.keys(PLACES).map((name) => [name, 0]));
 let lastScreen = '';
 let unchanged = 0;
 let loadingSince = 0;
@@ -55,60 +64,63 @@ let restarts = 0;
 
 console.log(`Seed ${seed}, ${minutes} minutes`);
 await begin();
-await storeSomething();
-let records = await storedRecords(app);
+await app.see('[data-live-group-key]', { within: 120_000 });
+await things.fill(provider, ACCOUNT, minutes);
 for (let round = 1, measured = 0; Date.now() < end; round++) {
   if (app.page.isClosed()) await begin(); // Back was pressed twice: the next evening
   try {
     moods.next();
-    if (round % 12 === 0) await presses.visitNextSection();
-    const ok = await presses.some();
-    await check(ok);
+    if (round % 8 === 0) {
+      await presses.visitNextPlace();
+      await check(presses.lately);
+    }
+    await check(await presses.some());
     if (Date.now() - measured > 60_000) {
       measured = Date.now();
       await measure();
-      // Memory has to be level later, so nobody pulls the plug then.
-      if (restarts < 3 && Date.now() - startedAt > ((restarts + 1) * minutes * 60_000) / 15)
-        await pullThePlug();
+      if (restarts < EARLY_RESTARTS && minutesGone() > ((restarts + 1) * minutes) / 15) await pullThePlug();
     }
   } catch (error) {
-    if (!app.page.isClosed()) await report(`The check failed: ${(error as Error).message.split('\n')[0]}`);
+    if (!app.page.isClosed()) {
+      await report('Goes on', `The check failed: ${(error as Error).message.split('\n')[0]}`);
+    }
   }
 }
 if (app.page.isClosed()) await begin();
+const memory = evening.memoryRow(minutes / 3);
 await pullThePlug();
 await app.close();
 server.close();
-await provider.close();
+await Promise.all([provider.close(), neighbour.close()]);
 for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
-const found = [...faults.values()].reduce((sum, count) => sum + count, 0);
-console.log(`\n${presses.count} presses, ${found} faults`);
-for (const [what, count] of faults) console.log(`  ${count} × ${what}`);
-process.exit(found === 0 ? 0 : 1);
+const missed = [...seen].filter(([, count]) => count === 0).map(([name]) => name);
+console.log(`\nSeed ${seed}: ${presses.count} presses in ${round(minutesGone())} minutes`);
+console.log(evening.table(things.summary()));
+console.log(memory);
+console.log(
+  `${seen.size - missed.length} of ${seen.size} places shown${missed.length ? `, not: ${missed.join(', ')}` : ''}`,
+);
+process.exit(evening.faultCount === 0 && !memory.startsWith('NO') ? 0 : 1);
 
 async function begin(): Promise<void> {
   await app.close();
   await app.start();
   await app.see('.tab-bar', { within: 120_000 });
   [lastScreen, unchanged, loadingSince] = ['', 0, 0];
+  evening.forgetMemory();
+  if (restarts < EARLY_RESTARTS) return;
+  // Back twice would end the evening, and with it what the memory has gathered.
+  await app.page.evaluate(() => {
+    window.close = () => {};
+  });
 }
 
-/** What must still be there at the end, beside all that the presses store. */
-async function storeSomething(): Promise<void> {
-  await app.see('[data-live-group-key]', { within: 120_000 });
-  const storage = await findPart(app, 'getResume', 'setResume');
-  for (const [index, itemId] of TITLES.entries()) {
-    const title = { accountId: ACCOUNT, kind: 'vod', itemId, name: `Film ${itemId}`, poster: '' };
-    await storage('toggleWatchlist', { ...title, rating: '', categoryId: '', addedAt: Date.now() + index });
-    const point = { ext: 'mp4', position: 70, duration: 180, updatedAt: Date.now() + index };
-    await storage('setResume', { ...title, ...point });
-  }
-}
-
-async function check(okPresses: number): Promise<void> {
+async function check(takingOff: number): Promise<void> {
   for (const line of app.console.splice(0)) {
-    if (isFault(line)) await report(line.split('\n').slice(0, 6).join('\n    '));
+    if (isFault(line)) {
+      await report('No error that nobody caught', line.split('\n').slice(0, 6).join('\n    '));
+    }
   }
   let screen = await look();
   for (const since = Date.now(); !screen.hasFocus && Date.now() - since < FOCUS_MS; ) {
@@ -116,29 +128,29 @@ async function check(okPresses: number): Promise<void> {
     screen = await look();
   }
   if (!screen.hasFocus) {
-    await report(`Nothing has the focus in ${screen.view}`);
-    await presses.visitNextSection();
+    await report('No focus lost', `Nothing has the focus in ${screen.view}`);
+    await presses.visit(['live']);
   }
 
-  visited.add(screen.view);
+  for (const place of screen.places) seen.set(place, (seen.get(place) ?? 0) + 1);
   unchanged = screen.content === lastScreen ? unchanged + presses.lately : 0;
   lastScreen = screen.content;
   if (unchanged > DEAF_PRESSES) {
-    await report(`${unchanged} presses had no effect in ${screen.view}`);
+    await report('Goes on', `${unchanged} presses had no effect in ${screen.view}`);
     await begin();
   }
 
   if (!screen.loading || !moods.isWell) loadingSince = 0;
   else if (loadingSince === 0) loadingSince = Date.now();
   else if (Date.now() - loadingSince > LOADING_MS) {
-    await report(`"${screen.loading}" stays in ${screen.view}`);
+    await report('Goes on', `"${screen.loading}" stays in ${screen.view}`);
     await begin();
   }
 
-  const now = await storedRecords(app);
-  const lost = records.filter((key) => !now.includes(key));
-  if (lost.length > okPresses + 1) await report(`Stored records went: ${lost.join(', ')}`);
-  records = now;
+  const lost = await things.lostLately();
+  if (lost.length > takingOff + 1) {
+    await report('Everything stored is there', `Without a press went ${lost.join(', ')}`);
+  }
 }
 
 async function look(): Promise<Screen> {
@@ -147,7 +159,7 @@ async function look(): Promise<Screen> {
   late.catch(() => {}); // the page may be gone by then
   const screen = await Promise.race([answer, late]);
   if (screen) return screen;
-  await report(`The page didn't answer for ${ANSWER_MS / 1000} s`);
+  await report('Goes on', `The page didn't answer for ${ANSWER_MS / 1000} s`);
   return answer;
 }
 
@@ -161,44 +173,39 @@ function isFault(line: string): boolean {
 async function pullThePlug(): Promise<void> {
   restarts += 1;
   moods.change();
-  const before = await storedRecords(app, true);
-  await forgetCaches(app);
-  await app.kill();
-  await begin();
-  await app.see('.focused', { within: 120_000 });
-  const after = await storedRecords(app, true);
-  const lost = before.filter((key) => !after.includes(key));
-  if (lost.length > 0) await report(`A killed browser forgot ${lost.join(', ')}`);
-  console.log(
-    `${clock()}  killed and started again: ${after.length} records and settings, ${lost.length} lost`,
-  );
-  records = await storedRecords(app);
+  const lost = await things.lostBy(async () => {
+    await forgetCaches(app);
+    await app.kill();
+    await begin();
+    await app.see('.focused', { within: 120_000 });
+  });
+  if (lost.length > 0) {
+    await report('Everything stored is there', `A killed browser forgot ${lost.join(', ')}`);
+  }
+  console.log(`${clock()}  killed and started again; ${things.summary()}`);
 }
 
+/** In the live list, so that the numbers can be compared. */
 async function measure(): Promise<void> {
-  const devTools = await app.page.context().newCDPSession(app.page);
-  await devTools.send('HeapProfiler.collectGarbage');
-  await devTools.send('Performance.enable');
-  const { metrics } = await devTools.send('Performance.getMetrics');
-  await devTools.detach();
-  const metric = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? 0;
-  const heap = (metric('JSHeapUsedSize') / 1024 / 1024).toFixed(1);
-  const numbers = `heap ${heap} MB, ${metric('Nodes')} nodes, ${metric('JSEventListeners')} listeners`;
-  console.log(`${clock()}  ${presses.count} presses, ${numbers}; the provider ${moods.name}`);
-  console.log(`        in ${[...visited].map((view) => view.replaceAll('view-', '')).join(', ')}`);
-  visited.clear();
+  await presses.visit(['live']);
+  const memory = await measureMemory(app.page);
+  evening.addMemory(minutesGone(), memory);
+  const numbers = Object.entries(memory).map(([kind, value]) => `${kind} ${round(value)}`);
+  console.log(`${clock()}  ${presses.count} presses, ${numbers.join(', ')}; the provider ${moods.name}`);
 }
 
-async function report(what: string): Promise<void> {
-  const known = faults.get(what) ?? 0;
-  faults.set(what, known + 1);
-  if (known >= 3) return;
+async function report(demand: Demand, what: string): Promise<void> {
+  if (evening.addFault(demand, what) >= 3) return;
   const picture = await app.screenshot(`monkey-${seed}-${presses.count}`).catch(() => 'no picture');
   console.log(`\n${clock()}  FAULT: ${what}`);
   console.log(`  ${picture}; the provider ${moods.name}\n  ${presses.last(30).join(' ')}\n`);
 }
 
+function minutesGone(): number {
+  return (Date.now() - startedAt) / 60_000;
+}
+
 function clock(): string {
-  const seconds = Math.round((Date.now() - startedAt) / 1000);
+  const seconds = Math.round(minutesGone() * 60);
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }

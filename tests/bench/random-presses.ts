@@ -1,6 +1,7 @@
 /** Presses as a viewer's hand makes them, though without a plan. The same seed gives the same ones. */
 
 import type { App } from '../e2e/app.ts';
+import { WAYS } from './places.ts';
 
 /** A number from 0 to 1 at each call. */
 export type Dice = () => number;
@@ -26,7 +27,7 @@ const WEIGHTS = {
   ...{ red: 1, green: 1, yellow: 1, blue: 1, digits: 1, channelUp: 1, channelDown: 1, play: 2 },
 };
 const KEYS = Object.entries(WEIGHTS).flatMap(([key, weight]) => Array<string>(weight).fill(key));
-const SECTIONS = ['live', 'movies', 'series', 'search', 'epg', 'movies', 'series', 'settings'];
+const TAKING_OFF = ['ok', 'red', 'green', 'yellow', 'blue'];
 const WORDS = ['lantern', 'news', 'the', 'a', 'sport', 'long tide', 'zzz', '24', 'é'];
 
 /** Runs in the page: whether OK there would take away by intent what the run looks after, or change its language. */
@@ -42,7 +43,7 @@ export class Presses {
   lately = 0;
   private readonly roll: Dice;
   private readonly history: string[] = [];
-  private section = 0;
+  private way = 0;
 
   constructor(
     private readonly app: App,
@@ -55,7 +56,7 @@ export class Presses {
     return this.history.slice(-count);
   }
 
-  /** Answers how often OK was among them. */
+  /** Answers how many of them could take off what is stored. */
   async some(): Promise<number> {
     const keys = Array.from({ length: 3 + Math.floor(this.roll() * 6) }, () => oneOf(KEYS, this.roll));
     const pauses = keys.map(() => (this.roll() < 0.2 ? 1500 : 60) * this.roll());
@@ -64,27 +65,40 @@ export class Presses {
       await this.press(key);
       await this.app.page.waitForTimeout(pauses[index] ?? 0);
     }
-    return keys.filter((key) => key === 'ok').length;
+    return keys.filter((key) => TAKING_OFF.includes(key)).length;
   }
 
-  /** Back until the tabs are there, then a click on the next one. */
-  async visitNextSection(): Promise<void> {
+  /** Where the presses have not led by themselves. */
+  visitNextPlace(): Promise<void> {
+    return this.visit(WAYS[this.way++ % WAYS.length] as readonly string[]);
+  }
+
+  /** Back until the tabs are there, then a click on the first, and on along the way as far as it leads today. */
+  async visit([section, ...steps]: readonly string[]): Promise<void> {
     const { page } = this.app;
-    const section = SECTIONS[this.section++ % SECTIONS.length] as string;
-    const tab = page.locator(`.tab-bar [data-section="${section}"]`);
-    for (let tries = 0; tries < 6; tries++) {
-      const isThere = await tab.click({ timeout: 1000 }).then(
-        () => true,
-        () => false,
-      );
-      if (isThere) {
-        this.note(`[${section}]`);
-        if (section === 'search') await this.typeWord();
-        return;
-      }
+    const click = (selector: string) =>
+      page
+        .locator(selector)
+        .filter({ visible: true })
+        .first()
+        .click({ timeout: 1500 })
+        .then(
+          () => true,
+          () => false,
+        );
+    for (let tries = 0; !(await click(`.tab-bar [data-section="${section}"]`)); tries++) {
+      if (tries === 6) return;
       await this.press('back');
       await page.waitForTimeout(300);
       if (page.isClosed()) return;
+    }
+    this.note(`[${section}]`);
+    if (section === 'search') await this.typeWord();
+    for (const step of steps) {
+      await page.waitForTimeout(300);
+      if (!/^[.[#]/.test(step)) await this.press(step);
+      else if (await click(step)) this.note(step);
+      else return;
     }
   }
 

@@ -1,9 +1,12 @@
 /** What somebody in front of the screen would notice, asked in the page. */
 
 import type { App } from '../e2e/app.ts';
+import { PLACES } from './places.ts';
 
 export interface Screen {
   view: string;
+  /** Names of `PLACES` that show. */
+  places: string[];
   /** A visible focus, or a picture on the whole screen, or nothing but a word to wait. */
   hasFocus: boolean;
   /** A text that says to wait; empty without one. */
@@ -13,7 +16,7 @@ export interface Screen {
 }
 
 export function lookAt(app: App): Promise<Screen> {
-  return app.page.evaluate(() => {
+  return app.page.evaluate((places) => {
     const isOnScreen = (element: Element | null): boolean => {
       if (!element?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
       const { left, top, width, height } = element.getBoundingClientRect();
@@ -46,6 +49,11 @@ export function lookAt(app: App): Promise<Screen> {
     });
     return {
       view,
+      places: Object.entries(places)
+        .filter(([, selector]) =>
+          [...document.querySelectorAll(selector)].some((one) => one.checkVisibility()),
+        )
+        .map(([name]) => name),
       hasFocus:
         focused.length > 0 ||
         view.includes('view-player') ||
@@ -61,47 +69,5 @@ export function lookAt(app: App): Promise<Screen> {
         video.currentTime,
       ].join('\n'),
     };
-  });
-}
-
-/** The keys of the viewer's records in the database; with the settings on request, by name and value. */
-export function storedRecords(app: App, withSettings = false): Promise<string[]> {
-  return app.page.evaluate(async (hasSettings) => {
-    const answerOf = <T>(request: IDBRequest<T>) =>
-      new Promise<T>((resolve, reject) => {
-        request.onsuccess = () => resolve(request.result);
-        request.onerror = () => reject(request.error);
-      });
-    const db = await answerOf(indexedDB.open('iptv'));
-    const stores = ['favorites', 'reminders', 'watchlist', 'playback-progress'];
-    const transaction = db.transaction(stores, 'readonly');
-    const keys = await Promise.all(
-      stores.map((name) => answerOf(transaction.objectStore(name).getAllKeys())),
-    );
-    db.close();
-    const settings = hasSettings
-      ? Object.entries(localStorage).filter(
-          ([key]) => key.startsWith('iptv_') && !/cache|last_|revision|fail_streaks/.test(key),
-        )
-      : [];
-    return [...keys.flat().map(String), ...settings.map(([key, value]) => `${key}=${value.slice(0, 80)}`)];
-  }, withSettings);
-}
-
-/** As after weeks away: whatever can be fetched again has to be, however the provider feels. */
-export function forgetCaches(app: App): Promise<void> {
-  return app.page.evaluate(async () => {
-    const db = await new Promise<IDBDatabase>((resolve, reject) => {
-      const request = indexedDB.open('iptv');
-      request.onsuccess = () => resolve(request.result);
-      request.onerror = () => reject(request.error);
-    });
-    const caches = [...db.objectStoreNames].filter((name) => name.includes('cache'));
-    const transaction = db.transaction(caches, 'readwrite');
-    for (const name of caches) transaction.objectStore(name).clear();
-    await new Promise((resolve) => {
-      transaction.oncomplete = resolve;
-    });
-    db.close();
-  });
+  }, PLACES);
 }
