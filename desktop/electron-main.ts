@@ -1,8 +1,10 @@
 /** The application's window, drawn by Electron. */
 
+import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { app, BrowserWindow, Menu, net, protocol, screen, session, shell } from 'electron';
+import { CONFIG } from '../src/config/config.ts';
 import { resolveAppFile } from './app-server.ts';
 import { profileFolder } from './profile.ts';
 import {
@@ -30,9 +32,13 @@ protocol.registerSchemesAsPrivileged([
     privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true, stream: true },
   },
 ]);
-app.setName('Orvu IPTV');
-app.setPath('userData', profileFolder());
+app.setName(CONFIG.APP_NAME);
+app.setAppUserModelId(CONFIG.APP_ID); // the installed shortcut's: Windows takes its window for the same program
+const profile = profileFolder();
+mkdirSync(profile, { recursive: true }); // nobody else does when this is the program that was started
+app.setPath('userData', profile);
 app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
+app.commandLine.appendSwitch('disable-features', 'LocalNetworkAccessChecks'); // providers may stand at home
 
 if (app.requestSingleInstanceLock()) {
   app.on('second-instance', raiseWindow);
@@ -92,7 +98,7 @@ function createWindow(): BrowserWindow {
     height: Math.min(room.height, PAGE_HEIGHT),
     useContentSize: true,
     backgroundColor: '#000000',
-    title: 'Orvu IPTV',
+    title: CONFIG.APP_NAME,
     icon: join(APP_DIR, 'icons', 'orvu-256.png'),
     show: false,
     autoHideMenuBar: true,
