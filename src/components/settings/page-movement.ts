@@ -2,7 +2,7 @@
 
 import { query } from '../toolkit/elements';
 import type { Dropdowns } from '../toolkit/form-controls';
-import type { NavDirection } from '../toolkit/nav-geometry';
+import { findBest, type NavDirection, type NavRect } from '../toolkit/nav-geometry';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import type { CategoryRail } from './category-rail';
 
@@ -48,10 +48,25 @@ export class PageMovement {
     const part = focused?.closest('.settings-rail, .settings-column, .settings-actions');
     const top = part?.scrollTop ?? 0;
     this.nav.setRestrict(openMenu ?? part ?? null);
-    const moved = this.nav.move(direction);
+    const moved = this.moveToNextRow(direction);
     this.nav.setRestrict(null);
     if (moved && part && !openMenu) this.readOnTheWay(part, focused, top);
     return moved || openMenu !== null;
+  }
+
+  /** The next row it is, however far to the side its buttons stand: a wide field below them isn't nearer. */
+  private moveToNextRow(direction: 'up' | 'down'): boolean {
+    const candidates = this.nav.getCandidates(undefined, false);
+    const from = candidates.find(({ element }) => element === this.nav.focused);
+    if (!from) return this.nav.focusFirst();
+    const distance = ({ top, bottom }: NavRect) =>
+      direction === 'down' ? top - from.rect.bottom : from.rect.top - bottom;
+    const ahead = candidates.filter(({ rect }) => distance(rect) > -SLACK_PX);
+    const nearest = Math.min(...ahead.map(({ rect }) => distance(rect) + rect.height));
+    const row = ahead.filter(({ rect }) => distance(rect) < nearest - SLACK_PX);
+    const { target } = findBest(row, from, direction);
+    this.nav.focus(target?.element ?? from.element);
+    return target !== null;
   }
 
   /** Where a long text lies between two controls, the focus waits until the viewer has scrolled through it. */

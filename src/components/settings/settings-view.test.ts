@@ -203,6 +203,13 @@ test('the focus moves within the categories, the column and the row, and from th
   expect(press('left')).toBe('Playback');
 });
 
+test('Down and Up take the next row, however far to the side its buttons stand', () => {
+  view.nav.focus(find('#add-service'));
+  expect(press('down')).toBe('check-channel-health');
+  expect(press('down')).toBe('live-countries');
+  expect(press('up', 'up')).toBe('add-service');
+});
+
 test('an open dropdown keeps the focus until something is chosen or it is left', () => {
   press('right', 'select');
   expect(focused()).toBe('System');
