@@ -366,3 +366,12 @@ test('the chosen layout is kept', async () => {
   expect(StorageService.getEpgLayout()).toBe('list');
   expect(container.querySelector('#epg-programmes')?.textContent).toContain('No program information');
 });
+
+test('the way to the switch of the layouts leads over the days; the other layout shows what is on now', async () => {
+  schedules = { News: schedule(60, 'News') };
+  await open([{ name: 'News' }]);
+  await press('up', ...Array<KeyAction>(5).fill('right'));
+  expect(container.querySelector('.epg-day.selected')?.textContent).toContain('05/11');
+  await press('select', 'down');
+  expect(focused()).toBe('News 36');
+});

@@ -233,6 +233,7 @@ export class EpgGrid implements AppView {
     this.menu.isOpen = false;
     this.model.focusCol = 'layout';
     this.isEntered = true;
+    this.model.resetDay(); // on their way to the switch, keys pass over the days
     this.shown.showNow();
     this.render();
   }

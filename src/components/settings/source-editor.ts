@@ -108,10 +108,12 @@ export class SourceEditor {
     const list = this.find(listId)!;
     list.insertAdjacentHTML('beforeend', markup.value);
     this.syncEmptyHint();
-    const field = query<HTMLInputElement>('.text-field', list.lastElementChild!);
-    this.nav.focus(field);
-    field?.focus();
+    const card = list.lastElementChild!;
+    const field = query<HTMLInputElement>('.text-field', card);
+    this.nav.focus(field, false);
+    field?.focus({ preventScroll: true });
     field?.select(); // the name that it got gives way to the first letter
+    card.scrollIntoView({ block: 'nearest' });
   }
 
   /** The focus goes to what stands in its place now. */
