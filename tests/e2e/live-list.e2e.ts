@@ -46,6 +46,20 @@ test('a source that gives no channels says so, and comes back with a reload', as
   await app.see('Meridian News');
 });
 
+test('a preview goes on when the search box was only opened and closed', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
+  await app.see('[data-live-group-key]');
+  await moveTo(app, 'down', 'Meridian World');
+  await app.press('ok');
+  await app.playing('preview');
+  await app.page.locator('[data-section="search"]').click();
+  await expect.poll(() => provider.log.openStreams()).toEqual([]);
+  await app.press('back');
+  await app.playing('preview');
+  expect(await app.page.locator('.preview-name').textContent()).toBe('Meridian World');
+});
+
 test('a preview ends, its stream too, when its channel leaves the list', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));

@@ -17,6 +17,8 @@ export class Sections {
   private viewBeforeSearch: ViewName | null = null;
   private viewBeforeSettings: ViewName | null = null;
   private lastSearchQuery = '';
+  /** The search ended the live list's preview, which goes on when the box closes. */
+  private owesPreview = false;
 
   constructor(private readonly app: Pick<App, 'views' | 'screens' | 'welcomeFlow'>) {}
 
@@ -35,6 +37,7 @@ export class Sections {
     for (const entry of next.leadsBack ? [] : views.all) {
       if (entry !== next) entry.view.deactivate?.();
     }
+    if (next === views.entries.search) this.owesPreview ||= this.app.screens.player.isMini();
     this.app.screens.stopPreview();
     next.open?.();
   }
@@ -72,6 +75,7 @@ export class Sections {
   /** Back out of the search results. */
   goLive(): void {
     const { views, screens } = this.app;
+    this.owesPreview = false;
     for (const { view } of views.all) view.deactivate?.();
     this.app.screens.stopPreview();
     screens.tabBar.setActive('live');
@@ -137,6 +141,15 @@ export class Sections {
     void this.search.setQuery('');
     this.returnFromSearch();
     this.viewBeforeSearch = null;
+    if (this.owesPreview) setTimeout(() => this.resumePreview()); // another tab may be what closes the box
+    this.owesPreview = false;
+  }
+
+  private resumePreview(): void {
+    const { views, screens } = this.app;
+    if (views.shown === views.entries.channels && !screens.player.isMini()) {
+      screens.channelList.resumePreview(screens.player.getCurrentIndex());
+    }
   }
 
   private returnFromSearch(): void {

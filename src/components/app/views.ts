@@ -199,10 +199,7 @@ function settings(app: App): ViewEntry<SettingsView> {
     },
     onShown: () => view.startPairing(),
     onHidden: () => view.stopPairing(),
-    onSetupFinished() {
-      view.render(); // else saving the page would bring the old answers back
-      view.focusRunSetup();
-    },
+    onSetupFinished: () => view.onSetupFinished(),
   };
 }
 

@@ -335,6 +335,11 @@ export class ChannelList implements AppView {
     this.preview.previewIndex = -1;
   }
 
+  /** Plays again what a visit elsewhere has ended. */
+  resumePreview(index: number): void {
+    if (channelStore.getByIndex(index)) this.preview.playLivePreviewOrFull(index);
+  }
+
   /** The viewer leaves the full screen; a live channel goes on in the preview. */
   prepareReturnFromPlayer(index: number): void {
     this.preview.prepareReturnFromPlayer(index);

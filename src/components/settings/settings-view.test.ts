@@ -233,6 +233,21 @@ test('a question that the pointer opened and a key answers leaves the focus in s
   expect(page.querySelector('.focused')).toBe(button);
 });
 
+test('the setup, run again, shows its answers and leaves what else was changed', () => {
+  type('#epg-url', 'http://x.example/guide.xml');
+  click('#auto-play [data-value="on"]');
+  click('#run-setup');
+  StorageService.setSubtitleLanguagePriority(['fr', 'it', 'de']);
+  StorageService.setStartupSection('series');
+  view.onSetupFinished();
+  expect(focused()).toBe('run-setup');
+  click('#save-settings');
+  expect(StorageService.getEpgUrl()).toBe('http://x.example/guide.xml');
+  expect(StorageService.getAutoPlay()).toBe(true);
+  expect(StorageService.getSubtitleLanguagePriority()).toEqual(['fr', 'it', 'de']);
+  expect(StorageService.getStartupSection()).toBe('series');
+});
+
 test('a press on a heading in an open dropdown leaves it open', () => {
   click('#sub-lang-1 .dropdown-trigger');
   click('#sub-lang-1 .dropdown-section');

@@ -1,5 +1,6 @@
 /** The settings page. Most of what is chosen here holds from "Save Changes" on. */
 
+import { translate } from '../../i18n/translate';
 import { applyTextSize, previewTheme } from '../../services/appearance/theme-service';
 import { channelStore } from '../../services/channels/channel-store';
 import type { PairingPayload } from '../../services/pairing/pairing-box';
@@ -15,7 +16,7 @@ import { pairingPanelMarkup } from '../pairing/pair-panel';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { query } from '../toolkit/elements';
-import { chooseToggleOption, Dropdowns } from '../toolkit/form-controls';
+import { chooseToggleOption, Dropdowns, showDropdownValue } from '../toolkit/form-controls';
 import { bindFormKeys, openField } from '../toolkit/form-keys';
 import type { SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -63,6 +64,7 @@ export class SettingsView implements AppView {
     onSource: (payload) => this.handlers.onPhoneSource(payload),
   });
 
+  private beforeSetup = setupChoices();
   private readonly rail: CategoryRail;
   private readonly dropdowns: Dropdowns;
   private readonly movement: PageMovement;
@@ -76,7 +78,10 @@ export class SettingsView implements AppView {
   private readonly actions: Readonly<Record<string, () => void>> = {
     'save-settings': () => this.save(),
     'cancel-settings': () => void this.handlers.onSave('cancel'),
-    'run-setup': () => this.handlers.onRunSetup(),
+    'run-setup': () => {
+      this.beforeSetup = setupChoices();
+      this.handlers.onRunSetup();
+    },
     'live-countries': () => this.chooseCountries(),
     'audio-languages': () => this.chooseAudioLanguages(),
     'manage-reminders': () => this.handlers.onManageReminders(),
@@ -190,7 +195,15 @@ export class SettingsView implements AppView {
     this.nav.focus(this.find('#try-demo') ?? this.find('#add-service'));
   }
 
-  focusRunSetup(): void {
+  /** Shows what was answered, else Save would bring the old answers back. What else was changed here stays. */
+  onSetupFinished(): void {
+    const { languages, section } = setupChoices();
+    const before = this.beforeSetup;
+    this.showText('#live-countries', countriesSummary());
+    this.showText('#audio-languages', audioLanguagesSummary());
+    this.showText('#run-setup', translate('settings.runSetup'));
+    if (languages !== before.languages) this.redraw('#sub-lang-section', this.pieces.subtitles.rows());
+    if (section !== before.section) showDropdownValue(this.find('#startup-section')!, section);
     this.nav.focus(this.find('#run-setup'));
   }
 
@@ -334,4 +347,12 @@ export class SettingsView implements AppView {
   private find(selector: string): HTMLElement | null {
     return query(selector, this.container);
   }
+}
+
+/** What the first-run setup stores and only Save stores here. */
+function setupChoices(): { languages: string; section: string } {
+  return {
+    languages: StorageService.getSubtitleLanguagePriority().join(),
+    section: StorageService.getStartupSection(),
+  };
 }

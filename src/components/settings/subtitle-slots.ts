@@ -16,11 +16,15 @@ export class SubtitleSlots {
   constructor(private readonly nav: SpatialNavigator) {}
 
   markup(): SafeMarkup {
+    return groupMarkup(this.rows(), translate('settings.subtitleLanguagePriority'), 'sub-lang-section');
+  }
+
+  /** The languages as they are stored. */
+  rows(): SafeMarkup {
     const languages = StorageService.getSubtitleLanguagePriority();
     const count = Math.min(MAX_SLOTS, Math.max(MIN_SHOWN, languages.length));
     const slots = Array.from({ length: count }, (_, index) => slotMarkup(index, languages[index] ?? ''));
-    const add = count < MAX_SLOTS ? addMarkup() : null;
-    return groupMarkup([slots, add], translate('settings.subtitleLanguagePriority'), 'sub-lang-section');
+    return html`${slots}${count < MAX_SLOTS ? addMarkup() : null}`;
   }
 
   /** The chosen languages, each once; null when the page shows no slots. */

@@ -103,6 +103,16 @@ export function controlValue(control: HTMLElement | null): string | null {
   return control.dataset.value ?? query('.active', control)?.dataset.value ?? null;
 }
 
+/** Lets a dropdown stand on another of its options. */
+export function showDropdownValue(dropdown: HTMLElement, value: string): void {
+  dropdown.dataset.value = value;
+  for (const option of queryAll('.dropdown-option', dropdown)) {
+    const isChosen = option.dataset.dropdownValue === value;
+    option.classList.toggle('active', isChosen);
+    if (isChosen) query('.dropdown-label', dropdown)!.textContent = option.textContent;
+  }
+}
+
 /** The dropdowns of one page: at most one is open, and while it is, the focus stays in its menu. */
 export class Dropdowns {
   constructor(
@@ -156,11 +166,7 @@ export class Dropdowns {
 
   private choose(dropdown: HTMLElement, option: HTMLElement): void {
     const value = option.dataset.dropdownValue!;
-    dropdown.dataset.value = value;
-    for (const other of queryAll('.dropdown-option', dropdown)) {
-      other.classList.toggle('active', other === option);
-    }
-    query('.dropdown-label', dropdown)!.textContent = option.textContent;
+    showDropdownValue(dropdown, value);
     this.close();
     this.onChoose(dropdown, value);
   }

@@ -1,7 +1,6 @@
 /** A whole view that has one thing to say, such as that there is nothing in it yet. */
 
 import { html, raw, type SafeMarkup } from './html';
-import type { KeyAction } from './key-action';
 
 /**
  * @param glyph one of the interface's glyphs
@@ -14,11 +13,4 @@ export function quietPage(glyph: string, title: string, text: string, button?: S
     <p class="quiet-page-text">${text}</p>
     ${button}
   </div>`;
-}
-
-const MOVES: readonly KeyAction[] = ['up', 'down', 'left', 'right', 'select'];
-
-/** Such a page has nothing to move to, so every one of these keys leads to the tab bar. */
-export function isMove(action: KeyAction): boolean {
-  return MOVES.includes(action);
 }
