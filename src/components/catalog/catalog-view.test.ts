@@ -92,6 +92,24 @@ test('who wants categories gets no home, and nothing is asked for one', async ()
   expect(onBack).toHaveBeenCalled();
 });
 
+test.each([
+  ['nothing of their own', 'new'],
+  ['a watchlist', 'known'],
+])('a viewer with %s reads why there are no films, and OK asks again', async (_what, id) => {
+  const film = { accountId: 'known', kind: 'vod', itemId: '2001', name: 'Ninth Floor Thunder' } as const;
+  if (id === 'known')
+    StorageService.toggleWatchlist({ ...film, poster: '', rating: '', categoryId: '', addedAt: 1 });
+  parentalLock.setAdultShown(true); // else nobody knows whether the list may be seen
+  await setAnswer('/player_api.php', { status: 500 });
+  await view.open(account(id));
+  expect(container.textContent).toContain("provider's server isn't answering properly. Press OK");
+  expect(container.textContent.includes('Watchlist')).toBe(id === 'known');
+
+  await setAnswer('/player_api.php', null);
+  view.handleAction('select');
+  await expect.poll(home).not.toBeNull();
+});
+
 test('a question goes with its view, as when a reminder leads to a channel', async () => {
   await view.open(account('a'));
   for (const key of ['left', 'down', 'down', 'down', 'down', 'select'] as const) view.handleAction(key);

@@ -436,6 +436,8 @@ export const MESSAGES_DE: MessageTable = {
   'catalog.noMoviesCategory': 'Keine Filme in dieser Kategorie.',
   'catalog.categoryFailed':
     'Diese Kategorie konnte nicht geladen werden. Drücke OK, um es erneut zu versuchen.',
+  'catalog.libraryFailed':
+    'Der Server deines Anbieters antwortet nicht richtig. Drücke OK, um es erneut zu versuchen.',
   'catalog.categoryRefused':
     'Ihr Anbieter lehnt Anfragen ab (Fehler {code}). Warten Sie einige Minuten und drücken Sie dann OK.',
   'catalog.noSeries': 'Für dieses Konto sind keine Serien verfügbar.',

@@ -433,6 +433,7 @@ export const MESSAGES_EN = {
   'catalog.noMovies': 'No movies are available for this account.',
   'catalog.noMoviesCategory': 'No movies in this category.',
   'catalog.categoryFailed': "Couldn't load this category. Press OK to try again.",
+  'catalog.libraryFailed': "Your provider's server isn't answering properly. Press OK to try again.",
   'catalog.categoryRefused':
     'Your provider is refusing requests (error {code}). Wait a few minutes, then press OK to try again.',
   'catalog.noSeries': 'No series are available for this account.',

@@ -429,6 +429,7 @@ export const MESSAGES_ES: MessageTable = {
   'catalog.noMovies': 'Esta cuenta no tiene películas.',
   'catalog.noMoviesCategory': 'No hay películas en esta categoría.',
   'catalog.categoryFailed': 'No se pudo cargar esta categoría. Pulsa OK para reintentar.',
+  'catalog.libraryFailed': 'El servidor de tu proveedor no responde bien. Pulsa OK para reintentar.',
   'catalog.categoryRefused':
     'Tu proveedor rechaza las solicitudes (error {code}). Espera unos minutos y pulsa OK para reintentar.',
   'catalog.noSeries': 'Esta cuenta no tiene series.',

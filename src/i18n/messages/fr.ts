@@ -433,6 +433,8 @@ export const MESSAGES_FR: MessageTable = {
   'catalog.noMovies': 'Aucun film disponible pour ce compte.',
   'catalog.noMoviesCategory': 'Aucun film dans cette catégorie.',
   'catalog.categoryFailed': 'Impossible de charger cette catégorie. Appuyez sur OK pour réessayer.',
+  'catalog.libraryFailed':
+    'Le serveur de votre fournisseur ne répond pas correctement. Appuyez sur OK pour réessayer.',
   'catalog.categoryRefused':
     'Votre fournisseur refuse les requêtes (erreur {code}). Attendez quelques minutes, puis appuyez sur OK pour réessayer.',
   'catalog.noSeries': 'Aucune série disponible pour ce compte.',

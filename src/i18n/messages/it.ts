@@ -432,6 +432,7 @@ export const MESSAGES_IT: MessageTable = {
   'catalog.noMovies': 'Nessun film disponibile per questo account.',
   'catalog.noMoviesCategory': 'Nessun film in questa categoria.',
   'catalog.categoryFailed': 'Impossibile caricare questa categoria. Premi OK per riprovare.',
+  'catalog.libraryFailed': 'Il server del tuo provider non risponde correttamente. Premi OK per riprovare.',
   'catalog.categoryRefused':
     'Il tuo fornitore rifiuta le richieste (errore {code}). Attendi qualche minuto, poi premi OK.',
   'catalog.noSeries': 'Nessuna serie disponibile per questo account.',

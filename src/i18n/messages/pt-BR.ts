@@ -428,6 +428,8 @@ export const MESSAGES_PT_BR: MessageTable = {
   'catalog.noMovies': 'Nenhum filme está disponível nesta conta.',
   'catalog.noMoviesCategory': 'Nenhum filme nesta categoria.',
   'catalog.categoryFailed': 'Não foi possível carregar esta categoria. Pressione OK para tentar novamente.',
+  'catalog.libraryFailed':
+    'O servidor do seu provedor não está respondendo direito. Pressione OK para tentar novamente.',
   'catalog.categoryRefused':
     'Seu provedor está recusando os pedidos (erro {code}). Espere alguns minutos e pressione OK para tentar novamente.',
   'catalog.noSeries': 'Nenhuma série está disponível nesta conta.',

@@ -444,6 +444,8 @@ export const MESSAGES_RU: MessageTable = {
   'catalog.noMovies': 'В этом аккаунте нет фильмов.',
   'catalog.noMoviesCategory': 'В этой категории нет фильмов.',
   'catalog.categoryFailed': 'Не удалось загрузить категорию. Нажмите OK, чтобы попробовать ещё раз.',
+  'catalog.libraryFailed':
+    'Сервер провайдера не отвечает как следует. Нажмите OK, чтобы попробовать ещё раз.',
   'catalog.categoryRefused':
     'Ваш провайдер отклоняет запросы (ошибка {code}). Подождите несколько минут и нажмите OK, чтобы попробовать ещё раз.',
   'catalog.noSeries': 'В этом аккаунте нет сериалов.',

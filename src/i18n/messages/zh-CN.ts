@@ -415,6 +415,7 @@ export const MESSAGES_ZH_CN: MessageTable = {
   'catalog.noMovies': '此账号没有电影。',
   'catalog.noMoviesCategory': '此分类中没有电影。',
   'catalog.categoryFailed': '无法加载此分类。按“确定”重试。',
+  'catalog.libraryFailed': '服务商的服务器没有正常响应。按“确定”重试。',
   'catalog.categoryRefused': '服务商拒绝了请求（错误 {code}）。请等几分钟，然后按“确定”重试。',
   'catalog.noSeries': '此账号没有剧集。',
   'catalog.noSeriesCategory': '此分类中没有剧集。',

@@ -21,6 +21,9 @@ import { PosterGrid } from './poster-grid';
 /** Both columns run out under the bottom edge of the screen. */
 const FADE = 48;
 
+/** Stands in the place of the categories, beside the viewer's own lists, and says why there are none. */
+const UNREAD = 'unread';
+
 const log = createLogger('Catalog');
 
 export class CategoryBrowse implements BrowsePart {
@@ -159,8 +162,13 @@ export class CategoryBrowse implements BrowsePart {
       { key: 'continue', name: translate('catalog.continueWatching'), tiles: host.lists.continueTiles(host) },
       { key: 'watchlist', name: translate('common.watchlist'), tiles: host.lists.watchlistTiles(host) },
     ];
+    const filled = own.filter(({ tiles }) => tiles?.length);
+    const { failure, provided } = this;
     return [
-      ...own.filter(({ tiles }) => tiles?.length),
+      ...(failure && !provided.length && filled.length
+        ? [{ key: UNREAD, name: translate('catalog.allCategories') }]
+        : []),
+      ...filled,
       ...this.categories.map((category) => ({ key: `c:${category.id}`, name: category.name, category })),
       ...this.hidden.map((category) => ({
         ...{ key: `hidden:${category.id}`, name: category.name, category, isHidden: true },
@@ -235,16 +243,17 @@ export class CategoryBrowse implements BrowsePart {
   private emptyPage(): SafeMarkup {
     const { failure, isRead } = this;
     const text = failure
-      ? failureMessage(failure)
+      ? failureMessage(failure, 'catalog.libraryFailed')
       : translate(isRead ? this.host.kind.texts.empty : 'common.loading');
     const button = failure && controlButtonMarkup(html`data-key="try-again"`, translate('welcome.tryAgain'));
     return html`<div class="quiet-page" data-nav-container><p class="quiet-page-text">${text}</p>${button}</div>`;
   }
 
   /** In place of the posters. */
-  private message({ category }: BrowseEntry, isRead: boolean): string {
+  private message({ key, category }: BrowseEntry, isRead: boolean): string {
+    if (key === UNREAD && this.failure) return failureMessage(this.failure, 'catalog.libraryFailed');
     const failure = this.items.failureOf(category?.id ?? '');
-    if (failure) return failureMessage(failure);
+    if (failure) return failureMessage(failure, 'catalog.categoryFailed');
     return translate(isRead ? this.host.kind.texts.emptyCategory : 'common.loading');
   }
 
@@ -256,9 +265,8 @@ export class CategoryBrowse implements BrowsePart {
       const isInGrid = this.grid.hasFocus && action !== 'green';
       return isInGrid ? this.grid.handleAction(action) : this.list.handleAction(action);
     }
-    const { account } = this.host;
-    if (action !== 'select' || !this.failure || !account) return false;
-    void this.host.open(account);
+    if (action !== 'select' || !this.failure) return false;
+    this.openAgain();
     return true;
   }
 
@@ -278,8 +286,15 @@ export class CategoryBrowse implements BrowsePart {
     this.grid.list.onScroll(element);
   }
 
+  private openAgain(): void {
+    const { account } = this.host;
+    if (account) void this.host.open(account);
+  }
+
   private retry(): void {
-    const id = this.list.shown?.category?.id;
+    const { shown } = this.list;
+    if (shown?.key === UNREAD) this.openAgain();
+    const id = shown?.category?.id;
     if (id === undefined) return;
     this.items.forget(id);
     this.draw();

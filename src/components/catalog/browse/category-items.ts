@@ -118,8 +118,11 @@ export function loadFailure(error: unknown): LoadFailure {
   return isRefusal ? { refusedStatus: error.status ?? 0 } : {};
 }
 
-export function failureMessage({ refusedStatus }: LoadFailure): string {
+export function failureMessage(
+  { refusedStatus }: LoadFailure,
+  otherwise: 'catalog.categoryFailed' | 'catalog.libraryFailed',
+): string {
   return refusedStatus === undefined
-    ? translate('catalog.categoryFailed')
+    ? translate(otherwise)
     : translate('catalog.categoryRefused', { code: refusedStatus });
 }
