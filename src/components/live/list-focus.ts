@@ -73,13 +73,16 @@ export class ListFocus {
     }
   }
 
-  /** At the row that had the focus last, else at the channel that plays. */
+  /** At the row that had the focus last, else at the channel that plays, else at the first in sight. */
   focusChannelColumn(): boolean {
-    const { navigator, selection, preview } = this.live;
-    const column = this.find('.channel-column');
-    if (!column) return false;
-    const playing = selection.find(preview.playingIndex);
-    return navigator.enter(column, this.find(`[data-list-position="${playing}"]`));
+    const { navigator, selection, preview, column } = this.live;
+    const { list } = column;
+    const element = this.find('.channel-column');
+    if (!element) return false;
+    const rowAt = (position: number) => this.find(`[data-list-position="${position}"]`);
+    const playing = rowAt(selection.find(preview.playingIndex));
+    const hasEntered = navigator.enter(element, playing ?? rowAt(list.positionAt(CHANNEL_IN_SIGHT)));
+    return hasEntered && list.focus(list.focused); // it may be drawn beyond the window
   }
 
   focusGroupColumn(): boolean {

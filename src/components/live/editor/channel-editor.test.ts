@@ -111,6 +111,16 @@ test('the focus follows a channel that is moved, hidden and renamed; what is hid
   expect(onChannelSelect).not.toHaveBeenCalled();
 });
 
+test('"Done" leads back to the channel that was edited, far down in the list', async () => {
+  await open(...Array.from({ length: 60 }, (_, number) => `UK > Channel ${number}`));
+  await press(...Array<KeyAction>(40).fill('down'), 'yellow');
+  await press('down', 'right', 'select');
+  await vi.waitFor(() => expect([list.isEditing, focused()]).toEqual([false, 'Channel 41']));
+  await drawn();
+  const { top } = container.querySelector('.focused')!.getBoundingClientRect();
+  expect(top).toBeGreaterThan(96);
+});
+
 test('after a reload without the channel that was being moved, OK means the row with the focus again', async () => {
   await open('UK > One', 'UK > Two');
   await press('yellow');

@@ -87,10 +87,12 @@ export class ChannelEditor implements ListEditor {
     this.favorites.end();
     this.grabbed = null;
     this.renaming = null;
-    const focused = editTargetForElement(this.navigator.focused);
+    const { focused } = this.navigator;
+    const isAtDone = focused?.dataset.editAction !== undefined;
+    const target = isAtDone ? this.lastTarget : editTargetForElement(focused);
     this.isChannelEditing = false;
     channelStore.setIncludeHidden(false);
-    this.redraw(focused); // a station's row stands for the channel again
+    this.redraw(target); // a station's row stands for the channel again
   }
 
   enterFavoriteManagement(): void {
