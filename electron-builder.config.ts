@@ -6,7 +6,9 @@ export default {
   appId: CONFIG.APP_ID,
   productName: CONFIG.APP_NAME,
   // Everything else of the project is for building it. Whole folders stand without a pattern.
-  files: ['dist/electron-main.js', 'dist/shared', 'dist/app', '!node_modules'],
+  files: ['dist/electron-main.js', 'dist/shared', 'dist/app', '!dist/app/licences.txt', '!node_modules'],
+  // Beside the application's archive, where people can read them.
+  extraResources: [{ from: 'dist/app/licences.txt', to: 'licences.txt' }],
   extraMetadata: {
     main: 'dist/electron-main.js',
     author: CONFIG.APP_NAME,

@@ -1,7 +1,7 @@
 /** The application's window, drawn by Electron. */
 
 import { mkdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { app, BrowserWindow, Menu, net, protocol, screen, session, shell } from 'electron';
 import { CONFIG } from '../src/config/config.ts';
@@ -19,7 +19,7 @@ import {
   withOwnUserAgent,
 } from './window-rules.ts';
 
-const APP_DIR = join(dirname(fileURLToPath(import.meta.url)), 'app');
+const APP_DIR = fileURLToPath(new URL('app', import.meta.url));
 const SCHEME = new URL(ELECTRON_ORIGIN).protocol.slice(0, -1);
 /** All that the page and its trailers may use beyond the ordinary. */
 const PERMISSIONS: ReadonlySet<string> = new Set(['persistent-storage', 'mediaKeySystem', 'fullscreen']);

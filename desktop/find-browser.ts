@@ -44,7 +44,7 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null
   return candidates.find(isProgram) ?? [downloadedBrowser()].find(isProgram) ?? null;
 }
 
-/** Where `playwright-core` puts its browser; empty when the package isn't there, as in a packaged application. */
+/** Where `playwright-core` puts its browser; empty when the package isn't there. */
 function downloadedBrowser(): string {
   try {
     const { chromium } = createRequire(import.meta.url)(

@@ -6,7 +6,6 @@
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright-core';
 import { findBrowser } from '../desktop/find-browser.ts';
 import type { WELCOME_POSTERS } from '../src/components/onboarding/poster-wall.ts';
@@ -14,6 +13,7 @@ import * as country from './posters/open-country.ts';
 import { HEIGHT, Picture, WIDTH } from './posters/picture.ts';
 import * as streets from './posters/streets-and-creatures.ts';
 import * as waters from './posters/waters.ts';
+import { ROOT } from './prepare.ts';
 
 const POSTERS: Record<(typeof WELCOME_POSTERS)[number], (picture: Picture) => void> = {
   'caminandes-llamigos-night': country.sorrelPass,
@@ -46,7 +46,6 @@ const FONTS = [
   ['Poiret One', 'normal 400', 'poiret-one/files/poiret-one-latin-400-normal'],
 ] as const;
 
-const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const QUALITY = 78;
 
 function fontFaces(): string {

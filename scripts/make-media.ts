@@ -8,11 +8,11 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { FILM_SECONDS } from '../tests/provider/library.ts';
 import { BRANDS } from '../tests/provider/line-up.ts';
 import { PicturePage } from './media/picture-page.ts';
+import { ROOT } from './prepare.ts';
 
 /** Whole numbers of pictures (25 a second) and of sound frames fill this time, so a loop has no seam. */
 const LOOP_SECONDS = 16;
@@ -22,7 +22,7 @@ const SAMPLES_PER_SOUND_FRAME = 1024;
 
 const FILM_FRAME_RATE = 5;
 
-const MEDIA = fileURLToPath(new URL('../tests/media/', import.meta.url));
+const MEDIA = join(ROOT, 'tests', 'media');
 const work = mkdtempSync(join(tmpdir(), 'orvu-media-'));
 
 async function ffmpeg(args: string[], pictures?: AsyncIterable<Buffer>): Promise<void> {

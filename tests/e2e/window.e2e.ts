@@ -1,11 +1,12 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { build } from 'vite';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '../../desktop/find-browser.ts';
+import packages from '../../electron-builder.config.ts';
 import { startProvider } from '../provider/provider.ts';
 
 /** A page in the application's place that tries what a page can try, and reports to the provider's log. */
@@ -83,15 +84,18 @@ test('the window keeps the page in and others out, sends links out and closes wi
   expect(film?.headers).toMatchObject({ authorization: 'Basic YTpi' });
 });
 
-const PROGRAM_CONFIG = { configFile: 'vite.desktop.config.ts', logLevel: 'error' } as const;
+/** The programs that open the window, beside the page that was built before. */
+async function buildPrograms(folder: string): Promise<void> {
+  await build({ configFile: 'vite.desktop.config.ts', logLevel: 'error', build: { outDir: folder } });
+  symlinkSync(resolve(process.env.ORVU_APP_DIR ?? 'dist/app'), join(folder, 'app'));
+}
 
 test.runIf(process.platform === 'linux')(
   'without a screen the page is served until it is ended',
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'orvu-served-'));
     onTestFinished(() => rmSync(folder, { recursive: true }));
-    await build({ ...PROGRAM_CONFIG, build: { outDir: folder } });
-    symlinkSync(resolve(process.env.ORVU_APP_DIR ?? 'dist/app'), join(folder, 'app'));
+    await buildPrograms(folder);
     const { DISPLAY, WAYLAND_DISPLAY, ...env } = process.env;
 
     const start = async () => {
@@ -113,3 +117,47 @@ test.runIf(process.platform === 'linux')(
     expect(await once(first.program, 'exit')).toEqual([0, null]);
   },
 );
+
+/** Plays Electron as far as the window's program asks for it, and prints how the window's address is answered. */
+const ELECTRON = `
+const anything = new Proxy(() => anything, { get: (_, name) => (name === 'then' ? undefined : anything) });
+const but = (own) => new Proxy(own, { get: (_, name) => own[name] ?? anything });
+let answer;
+export const app = but({ requestSingleInstanceLock: () => true, whenReady: async () => {} });
+export const protocol = but({ handle: (_, handler) => (answer = handler) });
+export const net = { fetch: async () => new Response('') };
+export const screen = { getPrimaryDisplay: () => ({ workAreaSize: { width: 1920, height: 1080 } }) };
+export const BrowserWindow = function ({ icon }) {
+  return but({ loadURL: async (url) => console.log(JSON.stringify({ icon, url, status: (await answer({ url })).status })) });
+};
+export { anything as Menu, anything as session, anything as shell };
+`;
+
+test('what is packed is enough to open the window, also where no copy ever ran', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvu-packaged-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const built = join(folder, 'built');
+  await buildPrograms(join(built, 'dist'));
+
+  const packed = join(folder, 'packed');
+  for (const file of packages.files) {
+    if (file.startsWith('!')) rmSync(join(packed, file.slice(1)), { recursive: true, force: true });
+    else cpSync(join(built, file), join(packed, file), { recursive: true, dereference: true });
+  }
+  const electron = join(packed, 'node_modules', 'electron');
+  mkdirSync(electron, { recursive: true });
+  writeFileSync(join(electron, 'index.js'), ELECTRON);
+  for (const place of [packed, electron]) {
+    writeFileSync(join(place, 'package.json'), '{"type":"module","exports":"./index.js"}');
+  }
+
+  const profile = join(folder, 'new', 'profile');
+  const said = execFileSync(process.execPath, [join(packed, packages.extraMetadata.main)], {
+    cwd: folder,
+    env: { ...process.env, ORVU_USER_DATA: profile },
+    encoding: 'utf8',
+  });
+  const { icon, url, status } = JSON.parse(said);
+  expect({ url, status }).toEqual({ url: 'app://orvu/desktop/window.html', status: 200 });
+  expect([icon, profile].filter((path) => !existsSync(path))).toEqual([]);
+});
