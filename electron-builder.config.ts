@@ -19,6 +19,8 @@ export default {
   },
   directories: { output: 'dist/packages' },
   npmRebuild: false,
+  // The tool's default makes AppImages that don't start on systems without FUSE 2, such as today's Ubuntu.
+  toolsets: { appimage: '1.0.3' },
   linux: {
     target: ['AppImage', 'deb'],
     executableName: 'orvu-iptv',

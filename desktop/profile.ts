@@ -1,4 +1,7 @@
-/** The folder with the viewer's settings, lists and caches, and the one copy that may use it at a time. */
+/**
+ * The folder with the viewer's settings, lists and caches: where it is, the one copy that may use it at a time, and what
+ * a browser has to find in it.
+ */
 
 import { createHash } from 'node:crypto';
 import {
