@@ -293,7 +293,7 @@ export class EpgGrid implements AppView {
     container.addEventListener('nav:hover', ({ target }) => {
       const option = (target as Element).closest<HTMLElement>('[data-group-index]');
       if (option) menu.mark.focus(option);
-      else if (!menu.isOpen && this.layout === 'list') layouts.list.hover(target as Element);
+      else if (!menu.isOpen) this.shown.hover(target as Element);
     });
     container.addEventListener('nav:wheel', (event) => {
       const isInRows = this.layout === 'timeline' && (event.target as Element).closest('#epg-tl-rows');

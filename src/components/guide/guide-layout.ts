@@ -37,6 +37,8 @@ export interface GuideLayout {
   afterDrawing(): void;
   handleAction(action: KeyAction): void;
   selectDay(position: number): void;
+  /** The pointer is on something that only this layout has. */
+  hover(target: Element): void;
   /** A click on something that only this layout has. */
   click(target: Element): void;
   /** Down from the layout's switch. */

@@ -4,6 +4,7 @@
  */
 
 import { translate } from '../../i18n/translate';
+import { platform } from '../../platform/platform';
 import { isHighDensity } from '../../services/appearance/theme-service';
 import { catchupAvailability } from '../../services/channels/catchup-availability';
 import { channelStore } from '../../services/channels/channel-store';
@@ -15,7 +16,7 @@ import { streamKey } from '../../services/sources/stream-keys';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { channelRow } from '../channels/channel-row';
 import { query, queryAll } from '../toolkit/elements';
-import { bellIcon, REPLAY_ICON } from '../toolkit/glyphs';
+import { bellIcon, CHEVRON_LEFT_ICON, REPLAY_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
@@ -43,6 +44,7 @@ export const ROWS_FADE = 48;
 
 export class TimelineGrid {
   readonly rows: LongList;
+  private readonly selected: MarkedItem;
   /** Where the window starts. */
   tlStart = 0;
   /** The moment that has the focus, always inside the window. */
@@ -57,6 +59,9 @@ export class TimelineGrid {
     private readonly container: HTMLElement,
     private readonly model: GuideModel,
   ) {
+    this.selected = new MarkedItem(container, '.epg-tl-row.selected', (row) =>
+      model.selectAt(Number(row.dataset.tlPos)),
+    );
     this.rows = new LongList({
       root: () => container,
       key: 'epg-tl-spacer',
@@ -71,9 +76,7 @@ export class TimelineGrid {
         return (position, place) => this.rowMarkup(stations[position]!, position === selected, place);
       },
       positionOfKey: (key) => model.selection.find(channelStore.indexOfKey(key.replace('tl:', ''))),
-      focus: new MarkedItem(container, '.epg-tl-row.selected', (row) =>
-        model.selectAt(Number(row.dataset.tlPos)),
-      ),
+      focus: this.selected,
     });
   }
 
@@ -122,6 +125,11 @@ export class TimelineGrid {
     morph(ruler, this.rulerMarkup());
     for (const row of queryAll('.epg-tl-row', container)) this.slideRow(row, from, to, earlier);
     return true;
+  }
+
+  /** Without scrolling. */
+  select(row: HTMLElement): void {
+    this.selected.focus(row);
   }
 
   /** Marks what has the focus now. */
@@ -211,7 +219,8 @@ export class TimelineGrid {
         ? html`<div class="epg-tl-now" data-key="epg-tl-now" style="${place(now)}"><span>${formatClock(now)}</span></div>`
         : null;
     return html`<div class="epg-tl-day">${weekday} ${date}</div>
-      <div class="epg-tl-ruler-track"><div class="epg-tl-lane" style="${this.laneStyle}">${ticks}${line}</div></div>`;
+      <div class="epg-tl-ruler-track"><div class="epg-tl-lane" style="${this.laneStyle}">${ticks}${line}</div></div>
+      ${platform.pointer ? pageArrows() : null}`;
   }
 
   private rowMarkup(station: ChannelVersionGroup, isSelected: boolean, place: SafeMarkup): SafeMarkup {
@@ -246,7 +255,7 @@ export class TimelineGrid {
     if (state === 'past' && catchupAvailability.isAvailable(channel, start)) glyph = REPLAY_ICON;
     if (state === 'future' && reminderStore.has(streamKey(channel), start)) glyph = bellIcon(true);
     return html`<div class="epg-tl-cell state-${state} ${classes} ${isFocused ? 'focused' : ''}" data-key="${start}"
-      data-tl-start="${start}" data-tl-stop="${stop}" style="left:${left}px;width:${width}px${elapsed}"><div
+      data-focusable data-tl-start="${start}" data-tl-stop="${stop}" style="left:${left}px;width:${width}px${elapsed}"><div
         class="epg-tl-text" style="${style}"><div class="epg-tl-title" dir="auto">${title}</div><div
         class="epg-tl-time">${raw(glyph)}${formatClock(start)}</div></div></div>`;
   }
@@ -258,6 +267,14 @@ export class TimelineGrid {
     const shown = programmes.filter(({ start, stop }) => start < end && stop > tlStart);
     return shown[focusIndexAt(shown, this.tlTime)];
   }
+}
+
+/** For the pointer: most mice have no wheel for the way to the side. */
+function pageArrows(): SafeMarkup {
+  const arrow = (direction: -1 | 1) => html`<button type="button" class="epg-tl-page" tabindex="-1"
+    data-tl-page="${direction}"
+    aria-label="${translate(direction < 0 ? 'common.previous' : 'common.next')}">${raw(CHEVRON_LEFT_ICON)}</button>`;
+  return html`${arrow(-1)}${arrow(1)}`;
 }
 
 function keyOf({ primary }: ChannelVersionGroup): string {

@@ -33,6 +33,8 @@ const MINUTE = 60_000;
 const DAY = 86_400_000;
 const STEP = TIMELINE.STEP_MIN * MINUTE;
 const PAGE_ROWS = 10;
+/** Of the window: what was at its end is then at its start. */
+const PAGE_STEPS = Math.floor(TIMELINE.WINDOW_MIN / TIMELINE.STEP_MIN) - 1;
 
 export class TimelineLayout implements GuideLayout {
   readonly lists: readonly LongList[];
@@ -244,9 +246,29 @@ export class TimelineLayout implements GuideLayout {
 
   // The pointer
 
+  /** The details are those of the programme under it. */
+  hover(target: Element): void {
+    const row = target.closest<HTMLElement>('[data-tl-pos]');
+    const start = target.closest<HTMLElement>('[data-tl-start]')?.dataset.tlStart;
+    if (!row || !start) return;
+    const { model, handlers } = this.parts;
+    const hadFocus = model.hasFocus('timeline');
+    model.focusCol = 'timeline';
+    model.isMarked = true;
+    this.grid.select(row);
+    this.setWindow(this.grid.tlStart, Number(start));
+    if (this.followDay() || !hadFocus) handlers.onChange();
+    else this.refocusTimeline();
+  }
+
   click(target: Element): void {
     const { model, actions, handlers } = this.parts;
     const { grid } = this;
+    const page = target.closest<HTMLElement>('[data-tl-page]')?.dataset.tlPage;
+    if (page) {
+      const way = Number(page) * PAGE_STEPS * STEP;
+      this.setWindow(grid.tlStart + way, grid.tlTime + way);
+    }
     const row = target.closest<HTMLElement>('[data-tl-pos]');
     if (!row) return;
     model.selectAt(Number(row.dataset.tlPos));

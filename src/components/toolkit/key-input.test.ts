@@ -166,6 +166,16 @@ describe('the wheel', () => {
     expect(reported).toEqual([]);
   });
 
+  test('moves a row of tabs, whichever way the mouse can turn', () => {
+    document.body.innerHTML =
+      '<div style="width: 9px; overflow: auto hidden"><p style="width: 500px; height: 9px"></p></div>';
+    const row = document.querySelector('div')!;
+    expect(turn(row.firstElementChild!, 100)).toBe(false);
+    expect(row.scrollLeft).toBe(100);
+    const sideways = new WheelEvent('wheel', { deltaX: 100, bubbles: true, cancelable: true });
+    expect(row.dispatchEvent(sideways)).toBe(true);
+  });
+
   test('switches channels on a host without a pointer, once it is awake', () => {
     start({ ...desktopPlatform, pointer: false });
     turn(document.body, -1);

@@ -11,6 +11,7 @@ import {
   REPEATING_ACTIONS,
   textFieldPassKeys,
 } from './key-action';
+import { wheelDeltaPixels } from './wheel-notches';
 
 export type { KeyAction, KeyDetail, KeyHandler } from './key-action';
 
@@ -68,6 +69,7 @@ export class KeyInput {
     document.addEventListener('mousemove', (event) => this.onMouseMove(event), { signal });
     root.addEventListener('pointerleave', () => this.hover(null), { signal });
     document.addEventListener('click', (event) => this.onClick(event), { signal });
+    document.addEventListener('wheel', () => this.noteWheel(), { signal, capture: true, passive: true });
     document.addEventListener('wheel', (event) => this.onWheel(event), { signal, passive: false });
     return () => listening.abort();
   }
@@ -168,6 +170,11 @@ export class KeyInput {
     setTimeout(() => this.report('select')); // one turn later, when the focus has moved there
   }
 
+  /** Some panels keep their wheel turns to themselves. */
+  private noteWheel(): void {
+    this.isWheelInUse = true;
+  }
+
   private onWheel(event: WheelEvent): void {
     const target = event.target as Element;
     const { deltaX, deltaY, deltaMode } = event;
@@ -180,10 +187,13 @@ export class KeyInput {
       event.preventDefault();
       return;
     }
-    this.isWheelInUse = true;
-    if (isInScrollArea(target)) return;
+    if (scrollAreaAt(target, 'y')) return;
+    const isSideways = Math.abs(deltaX) > Math.abs(deltaY);
+    const row = this.host.pointer ? scrollAreaAt(target, 'x') : null;
+    if (row && isSideways) return;
     event.preventDefault();
     if (!this.host.pointer) this.switchChannel(deltaY);
+    else row?.scrollBy({ left: wheelDeltaPixels(deltaY, deltaMode, row.clientWidth) }); // most mice turn one way only
   }
 
   private switchChannel(deltaY: number): void {
@@ -214,15 +224,18 @@ function sendTo(element: Element, name: 'nav:hover' | 'nav:unhover'): void {
   element.dispatchEvent(new CustomEvent(name, { bubbles: true }));
 }
 
-function isInScrollArea(target: Element): boolean {
+/** The nearest element from the target upwards that the wheel can scroll in this direction. */
+function scrollAreaAt(target: Element, axis: 'x' | 'y'): Element | null {
   for (let element: Element | null = target; element && element !== document.body; ) {
-    if (element.scrollHeight > element.clientHeight) {
-      const { overflowY } = getComputedStyle(element);
-      if (overflowY === 'auto' || overflowY === 'scroll') return true;
+    const isLonger =
+      axis === 'y' ? element.scrollHeight > element.clientHeight : element.scrollWidth > element.clientWidth;
+    if (isLonger) {
+      const { overflowX, overflowY } = getComputedStyle(element);
+      if (['auto', 'scroll'].includes(axis === 'y' ? overflowY : overflowX)) return element;
     }
     element = element.parentElement;
   }
-  return false;
+  return null;
 }
 
 /** Collects typed digits into a channel number, which is committed after a short wait. */
