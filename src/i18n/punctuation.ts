@@ -16,9 +16,16 @@ const QUOTES: Partial<Record<LocaleId, readonly [string, string]>> = {
 /** These set the sign apart from its number. */
 const PERCENT_APART: readonly LocaleId[] = ['de', 'es', 'fr', 'ru', 'uk'];
 
+const DECIMAL_POINT: readonly LocaleId[] = ['en', 'zh-CN'];
+
 /** Between a label and its value, with the blank that follows. */
 export function colon(): string {
   return COLONS[currentLocale()] ?? ': ';
+}
+
+/** Between a number and its tenths. */
+export function decimalSign(): string {
+  return DECIMAL_POINT.includes(currentLocale()) ? '.' : ',';
 }
 
 export function quoted(text: string): string {

@@ -15,11 +15,12 @@ import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { TitlePage } from '../catalog/catalog-host';
+import { listPlayedCopy } from '../catalog/detail/saved-titles';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
 import { type OpenedCopy, type ShownTitle, TitlePageBase } from '../catalog/detail/title-page';
 import { versionLabel } from '../catalog/detail/version-buttons';
-import { filmPlayback, filmResumePoint, filmSearchMeta, listPlayedCopy } from './film-playback';
+import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
 
 /** The film shown, and what is known of it. */
@@ -131,8 +132,8 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
     const { host, shown } = this;
     if (!shown) return;
     const resumeSecs = (resume && this.resumePoint(shown)?.position) || 0;
-    const { originalLanguage = '', versions = [] } = host.currentGroup ?? {};
-    listPlayedCopy(shown.film, versions);
+    const { originalLanguage = '', versions } = host.currentGroup ?? {};
+    listPlayedCopy(FILMS.watchlistEntryFor(shown.film, shown.account.id), versions);
     const title = host.extras.detailDisplayName(shown.film.name);
     const tmdbId = this.tmdbId(shown);
     host.handlers.onPlayVod(filmPlayback({ ...shown, title, tmdbId, originalLanguage, resumeSecs }));

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
-import { filmPlayback, filmResumePoint, listPlayedCopy } from './film-playback';
+import { listPlayedCopy } from '../catalog/detail/saved-titles';
+import { filmPlayback, filmResumePoint } from './film-playback';
 import { filmOf } from './films';
 
 const account = {
@@ -52,7 +53,7 @@ test('from the watchlist the films added before it follow; none when it is no lo
   expect(queue()).toMatchObject([{ itemId: '1', title: 'Film 1', versionTag: 'EN', subtitles: [] }]);
   StorageService.removeWatchlist('a', 'vod', '2');
   expect(queue()).toEqual([]);
-  listPlayedCopy(film, [{ id: '3' }, { id: '2' }]); // another copy was on the list
+  listPlayedCopy(listed('2', 9), [{ id: '3' }, { id: '2' }]); // another copy was on the list
   expect(StorageService.getWatchlist('a', 'vod').map(({ itemId }) => itemId)).toEqual(['4', '2', '1']);
   expect(queue()).toHaveLength(1);
 });

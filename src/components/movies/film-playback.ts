@@ -44,20 +44,6 @@ export function filmSearchMeta(info: XtreamVodInfo | null, tmdbId: string): VodS
   };
 }
 
-/**
- * The viewer's list names one copy of a title, and the player takes off what was watched: so from now on it names the
- * copy that plays.
- */
-export function listPlayedCopy(film: XtreamVodStream, copies: readonly { id: string }[]): void {
-  const { accountId, streamId, name, categoryId, containerExtension } = film;
-  if (StorageService.isWatchlisted(accountId, 'vod', streamId)) return;
-  const ids = new Set(copies.map(({ id }) => id));
-  const listed = StorageService.getWatchlist(accountId, 'vod').find(({ itemId }) => ids.has(itemId));
-  if (!listed) return;
-  StorageService.removeWatchlist(accountId, 'vod', listed.itemId);
-  StorageService.toggleWatchlist({ ...listed, itemId: streamId, name, categoryId, containerExtension });
-}
-
 /** The films on the viewer's list after this one; none when it isn't on it any more. */
 function movieWatchlistQueue(account: PlaylistSource, streamId: string): VodPlayback[] {
   const listed = StorageService.getWatchlist(account.id, 'vod');

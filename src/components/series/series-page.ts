@@ -16,6 +16,7 @@ import type { SearchedTitle } from '../../services/subtitles/online/subtitle-que
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
+import { listPlayedCopy } from '../catalog/detail/saved-titles';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
 import { type OpenedCopy, TitlePageBase } from '../catalog/detail/title-page';
@@ -23,6 +24,7 @@ import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { numberRanges } from '../toolkit/number-ranges';
 import { showToast } from '../toolkit/toast';
+import { SERIES } from './all-series';
 import { type EpisodeFacts, EpisodeList } from './episode-list';
 import { episodeUrl, playbackInSeries } from './episode-playback';
 import { allEpisodes, episodeCode } from './episodes';
@@ -274,6 +276,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
       originalLanguage: host.currentGroup?.originalLanguage ?? '',
       episodeName: (one: XtreamEpisode) => copies.nameOf(one, order),
     };
+    listPlayedCopy(SERIES.watchlistEntryFor(series, account.id), host.currentGroup?.versions);
     const playback = playbackInSeries(wanted, episodes, episode.id);
     const resumeSecs = shown.resumePoint(episode)?.position ?? 0;
     if (playback) host.handlers.onPlayVod({ ...playback, resumeSecs });

@@ -14,7 +14,7 @@ import { html, type SafeMarkup } from '../../toolkit/html';
 import type { CatalogHost } from '../catalog-host';
 import { poster } from '../poster';
 import { FoldedText } from './folded-text';
-import { detailSection, detailTitleRow, personKey } from './title-rows';
+import { detailSection, detailTitleRow, factsLine, personKey } from './title-rows';
 
 const MAX_TITLES = 24;
 
@@ -103,7 +103,7 @@ export class PersonPanel {
       <div class="person-panel-photo" data-key="photo">${poster(profileImageUrl(profilePath), name, true)}</div>
       <div class="person-panel-words" data-key="words">
         <h1 class="person-panel-name">${name}</h1>
-        <p class="detail-facts" data-key="facts">${facts.filter(Boolean).join('  ·  ')}</p>
+        ${factsLine(facts)}
         ${biography.markup(details?.biography ?? '')}
       </div>
       <div class="person-panel-titles" data-key="titles">${this.library()}</div>

@@ -113,6 +113,23 @@ export class SavedTitles implements SavedPart {
   }
 }
 
+/**
+ * The viewer's list names one copy of a title, and the player takes off what was watched: so from now on it names the
+ * copy that plays.
+ *
+ * @param played as the list would name it
+ */
+export function listPlayedCopy(played: WatchlistEntry, copies: readonly { id: string }[] = []): void {
+  const { accountId, kind, itemId } = played;
+  if (StorageService.isWatchlisted(accountId, kind, itemId)) return;
+  const ids = new Set(copies.map(({ id }) => id));
+  const listed = StorageService.getWatchlist(accountId, kind).find((entry) => ids.has(entry.itemId));
+  if (!listed) return;
+  StorageService.removeWatchlist(accountId, kind, listed.itemId);
+  const { poster, rating, addedAt } = listed;
+  StorageService.toggleWatchlist({ ...played, poster, rating, addedAt });
+}
+
 /** Nothing when it fails or takes too long. */
 async function withinWait(extras: Promise<Partial<VodPlayback>>): Promise<Partial<VodPlayback>> {
   const loading = translate('common.loading');

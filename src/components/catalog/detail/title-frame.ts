@@ -13,6 +13,7 @@ import { showToast } from '../../toolkit/toast';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 import { poster } from '../poster';
 import { pageScroller, revealRow } from './page-scrolling';
+import { factsLine } from './title-rows';
 
 export interface TitlePageContent {
   /** The copy that the page shows. */
@@ -186,7 +187,7 @@ export class TitleFrame {
     return html`<header class="detail-head" data-key="head">
         <div class="detail-words" data-key="words">
           ${extras.detailTitleBlock(item.name)}
-          <p class="detail-facts" data-key="facts">${factsLine(facts)}</p>
+          ${factsLine(facts)}
           ${extras.plotBlock(extras.detailOverview(plot))}
         </div>
         <div class="detail-actions" data-key="actions">${this.actions(content)}</div>
@@ -209,8 +210,4 @@ export class TitleFrame {
       ${extras.opinionButtons()}
       ${retryButton}`;
   }
-}
-
-function factsLine(facts: readonly string[]): SafeMarkup[] {
-  return facts.filter(Boolean).map((fact, index) => html`${index > 0 ? '  ·  ' : ''}<span>${fact}</span>`);
 }

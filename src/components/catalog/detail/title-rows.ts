@@ -1,4 +1,4 @@
-/** The rows under a title: its people, and other titles. */
+/** What a title's page is made of besides its copies: the facts, and rows of people and other titles. */
 
 import { translate } from '../../../i18n/translate';
 import type { TitleGroup } from '../../../services/catalog/title-group';
@@ -50,4 +50,9 @@ export function castRow(people: readonly TitlePerson[]): SafeMarkup {
     </div>`,
   );
   return html`<div class="detail-people" data-key="row">${cards}</div>`;
+}
+
+/** What is known of a title or a person; a dot stands between two on the same line. */
+export function factsLine(facts: readonly string[]): SafeMarkup {
+  return html`<p class="detail-facts" data-key="facts">${facts.filter(Boolean).map((fact) => html`<span>${fact}</span>`)}</p>`;
 }
