@@ -85,7 +85,7 @@ test('the live list opens once the channels are there, and the last channel play
   StorageService.setAutoPlay(true);
   await createLoader().loadData({ boot: true });
   const inReach = ['sections.showSectionTabs false', 'tabBar.setShown true'];
-  const loaded = ['load', 'channelList.prepare'];
+  const loaded = ['channelList.showSnapshot', 'load', 'channelList.prepare'];
   const opened = ['sections.showSectionTabs false', 'views.showView channels'];
   expect(seen()).toEqual([...inReach, ...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
 });

@@ -33,6 +33,8 @@ interface LoadPlan {
   readonly hasXtream: boolean;
   /** The start section opens before the channels are there. */
   readonly opensEarly: boolean;
+  /** The live list comes first. */
+  readonly opensList: boolean;
   /** The viewer waits in front of the Welcome screen. */
   readonly fromWelcome: boolean;
   /** Ends with the next load, or when the viewer gives up; this one then changes nothing more. */
@@ -52,7 +54,7 @@ export class DataLoader {
 
   /** The loading view lies over the live list: nothing there can be seen or chosen. */
   get coversList(): boolean {
-    return this.current !== null && this.onLiveList;
+    return this.current !== null && this.onLiveList && !this.app.screens.channelList.hasSnapshot;
   }
 
   /** Never fails: the viewer is told. Of overlapping loads only the newest counts. */
@@ -83,7 +85,8 @@ export class DataLoader {
 
   /** In other views the viewer goes on while channels are loading. */
   showProgress(onLiveList = this.onLiveList): void {
-    if (this.current && onLiveList) showElement(this.loadingView);
+    if (this.current && onLiveList && !this.app.screens.channelList.hasSnapshot)
+      showElement(this.loadingView);
     else hideElement(this.loadingView);
   }
 
@@ -97,17 +100,19 @@ export class DataLoader {
     this.current = new AbortController();
     const startSection = StorageService.getStartupSection();
     const hasXtream = hasXtreamSource();
+    const opensCatalog = hasXtream && isCatalogSection(startSection);
     return {
       startSection,
       hasXtream,
-      opensEarly: boot && hasXtream && isCatalogSection(startSection),
+      opensEarly: boot && opensCatalog,
+      opensList: boot && !opensCatalog && startSection !== 'epg',
       fromWelcome: this.app.screens.welcome.visible,
       signal: this.current.signal,
     };
   }
 
   private async run(plan: LoadPlan): Promise<void> {
-    const { screens, sections, guide } = this.app;
+    const { screens, sections, guide, views } = this.app;
     const sources = StorageService.getPlaylists();
     logger.info('Configured playlists:', sources.length);
     if (sources.length === 0) {
@@ -120,7 +125,12 @@ export class DataLoader {
     // A source that doesn't answer may take a minute: the settings, where it can be turned off, are in reach.
     else if (!plan.fromWelcome && this.onLiveList) screens.tabBar.setShown(true);
 
-    await channelStore.load(this.progressListener(plan));
+    if (plan.opensList && (await screens.channelList.showSnapshot(plan.signal))) views.showView('channels');
+    const uncover = () => {
+      screens.channelList.endSnapshot();
+      this.showProgress();
+    };
+    await channelStore.load(this.progressListener(plan), uncover);
     if (plan.signal.aborted) return;
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : undefined);

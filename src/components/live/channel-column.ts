@@ -14,9 +14,8 @@ import { type ChannelRow, channelRow, resumeRow } from '../channels/channel-row'
 import { STAR_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
-import type { ChannelList } from './channel-list';
 import { isEditing } from './list-editor';
-import { COLUMN_SIZE } from './list-view';
+import { COLUMN_SIZE, type ListParts } from './list-view';
 
 /** An 84 px row and a gap. */
 const CHANNEL_ROW_STRIDE = 88;
@@ -27,7 +26,7 @@ export type ListRow = ChannelVersionGroup | ListedChannel;
 export class ChannelColumn {
   readonly list: LongList;
 
-  constructor(private readonly live: ChannelList) {
+  constructor(private readonly live: ListParts) {
     const { container, navigator } = live;
     this.list = new LongList({
       ...COLUMN_SIZE,

@@ -19,6 +19,7 @@ import { ChannelColumn } from './channel-column';
 import { GroupRail } from './group-rail';
 import { type CreateListEditor, isEditing, type ListEditor, type ListEditorHooks } from './list-editor';
 import { ListFocus } from './list-focus';
+import { ListSnapshot } from './list-snapshot';
 import { ListView } from './list-view';
 import { type LiveActionId, LiveActions } from './live-actions';
 import { LivePreview, type SelectChannel } from './live-preview';
@@ -48,6 +49,7 @@ export class ChannelList implements AppView {
   readonly column: ChannelColumn;
   readonly focus = new ListFocus(this);
   private readonly view = new ListView(this);
+  private readonly snapshot = new ListSnapshot(this);
   private readonly drawing = new FrameDrawing(() => this.draw());
   /** Other channels are there than those on the screen, and their drawing is being prepared. */
   private isOutdated = false;
@@ -84,6 +86,7 @@ export class ChannelList implements AppView {
       epgStore.onChange,
       channelHealth.onChange,
       StorageService.onFavoritesChange,
+      StorageService.onRecentlyWatchedChange,
       onStationsChange,
       onLogoFailure,
     ]) {
@@ -109,11 +112,29 @@ export class ChannelList implements AppView {
     this.drawing.request();
   }
 
+  /**
+   * Shows the list as the last evening left it, until `prepare` has the real one; false when that doesn't fit any more.
+   * @param signal ends when no list comes any more
+   */
+  showSnapshot(signal: AbortSignal): Promise<boolean> {
+    signal.addEventListener('abort', () => this.endSnapshot());
+    return this.snapshot.show(signal);
+  }
+
+  get hasSnapshot(): boolean {
+    return this.snapshot.isShown;
+  }
+
+  endSnapshot(): void {
+    if (this.snapshot.end()) this.render();
+  }
+
   /** Does the long work for the next drawing of a changed channel list, while the page goes on. */
   async prepare(): Promise<void> {
     await prepareChannelVersions(this.selection.source);
     this.view.follow();
     await runInTurns(this.rail.prepare());
+    if (channelStore.channels.length > 0) this.snapshot.end();
   }
 
   /** Draws a changed channel list as soon as that is easy. A key that comes before can't wait. */
@@ -132,15 +153,22 @@ export class ChannelList implements AppView {
 
   private draw(): void {
     this.drawing.cancel();
+    this.snapshot.saveSoon();
     if (!this.container.checkVisibility()) return; // drawn when it is shown
+    if (this.snapshot.isShown) {
+      this.view.enterSnapshot();
+      return;
+    }
     this.isOutdated = false;
     this.view.draw();
+    this.snapshot.runWaiting();
   }
 
   // Keys
 
   /** False when the action is left to the application: an unused "up" leads to the tab bar. */
   handleAction(action: KeyAction, detail?: KeyDetail): boolean {
+    if (this.snapshot.isShown) return this.snapshot.handleAction(action, detail);
     const { navigator, focus, actions, preview, editor } = this;
     if (this.isOutdated) this.draw(); // a row stands for another station now
     this.drawing.flush();
@@ -181,6 +209,7 @@ export class ChannelList implements AppView {
   handleBack(): boolean {
     const { actions, preview, editor } = this;
     const isClosed =
+      this.snapshot.forgetWaiting() ||
       actions.handleBack() ||
       preview.picker.handleAction('back') ||
       preview.stopMiniPreview() ||
@@ -291,6 +320,7 @@ export class ChannelList implements AppView {
 
   /** The viewer goes elsewhere. */
   deactivate(): void {
+    this.snapshot.forgetWaiting();
     this.preview.forgetChoice();
     if (this.isEditing) this.exitEditMode();
   }
@@ -363,13 +393,18 @@ export class ChannelList implements AppView {
       if (!(target instanceof Element) || target.closest('input')) return;
       const element = target.closest<HTMLElement>('[data-focusable]');
       if (!element || editor?.consumePointerClick()) return;
-      this.navigator.focus(element);
-      this.handleAction('select');
+      const activate = () => {
+        this.navigator.focus(element);
+        this.handleAction('select');
+      };
+      if (this.snapshot.isShown) this.snapshot.wait(activate);
+      else activate();
     });
     container.addEventListener('pointerleave', ({ target }) => this.onPointerLeave(target), true);
     container.addEventListener(
       'scroll',
       ({ target }) => {
+        if (this.snapshot.isShown) return; // its rows are all there are
         this.rail.list.onScroll(target);
         this.column.list.onScroll(target);
       },

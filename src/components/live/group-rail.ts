@@ -33,9 +33,8 @@ import {
 import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
-import type { ChannelList } from './channel-list';
 import { isEditing } from './list-editor';
-import { COLUMN_SIZE } from './list-view';
+import { COLUMN_SIZE, type ListParts } from './list-view';
 
 /** A 60 px row and its margin. */
 const GROUP_ROW_STRIDE = 68;
@@ -53,6 +52,9 @@ export interface GroupRow {
   mark?: SafeMarkup | null;
 }
 
+/** How many stations of a source a simple category has. */
+const stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
+
 export class GroupRail {
   readonly list: LongList;
   private startGroupChosen = false;
@@ -60,10 +62,8 @@ export class GroupRail {
   private choice = new AbortController();
   private readonly unfolded = new Set<string>();
   private readonly entriesMemo = new Memo<readonly GroupEntry[]>();
-  /** How many stations of a source a simple category has. */
-  private readonly stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
 
-  constructor(private readonly live: ChannelList) {
+  constructor(private readonly live: ListParts) {
     const { container, navigator } = live;
     this.list = new LongList({
       ...COLUMN_SIZE,
@@ -234,8 +234,8 @@ export class GroupRail {
   }
 
   private simpleStationCount(stations: readonly ChannelVersionGroup[], id: string): number {
-    const counts = this.stationCounts.get(stations) ?? new Map<string, number>();
-    this.stationCounts.set(stations, counts);
+    const counts = stationCounts.get(stations) ?? new Map<string, number>();
+    stationCounts.set(stations, counts);
     let count = counts.get(id);
     if (count === undefined) {
       const channels = channelStore.getByGroup(id, this.live.selection.source);

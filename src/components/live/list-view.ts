@@ -10,6 +10,12 @@ import { isEditing } from './list-editor';
 /** Of both columns. At the bottom their rows run out under the edge. */
 export const COLUMN_SIZE = { fade: 80, assumedSize: 900 };
 
+/** What the drawing is made from. */
+export type ListParts = Pick<
+  ChannelList,
+  'container' | 'navigator' | 'selection' | 'editor' | 'actions' | 'rail' | 'column' | 'preview' | 'render'
+>;
+
 export class ListView {
   /** The next drawing has the focus where the viewer comes in: at the channel that plays, else where they were. */
   isEntered = false;
@@ -39,7 +45,7 @@ export class ListView {
     const lists = [rail.list, column.list];
     for (const list of lists) list.beforeDrawing(key);
 
-    morph(container, this.markup(isMarked && focused?.dataset.liveAction !== undefined));
+    morph(container, listMarkup(this.live, isMarked && focused?.dataset.liveAction !== undefined));
 
     const isKept =
       lists.map((list) => list.afterDrawing()).includes(true) ||
@@ -51,6 +57,15 @@ export class ListView {
     this.followPictureBox();
   }
 
+  /** Instead of a drawing, while a snapshot stands in its place. */
+  enterSnapshot(): void {
+    if (!this.isEntered) return;
+    this.isEntered = false;
+    const { rail, column, focus } = this.live;
+    for (const { list } of [rail, column]) list.writeOffset();
+    focus.enter();
+  }
+
   /** The row of the channel that plays, in a wider group if need be. What was watched last stays on the screen. */
   private revealPlaying(): number {
     const { selection, preview } = this.live;
@@ -58,29 +73,6 @@ export class ListView {
     return selection.group === RECENTLY_WATCHED
       ? selection.find(playingIndex)
       : selection.widenTo(playingIndex);
-  }
-
-  /** @param isActing the focus is in the action column */
-  private markup(isActing: boolean): SafeMarkup {
-    const { selection, editor, actions, rail, column, preview } = this.live;
-    const { isChannelEditing = false, isManagingFavorites = false } = editor ?? {};
-    const hasPreview = !isEditing(editor);
-    const hasHints =
-      !isChannelEditing && selection.group === FAVORITES && (isManagingFavorites || column.rows.length > 0);
-    const states = [
-      isChannelEditing ? 'editing' : '',
-      isManagingFavorites ? 'favorite-managing' : '',
-      hasPreview ? 'has-preview' : '',
-      hasHints ? 'has-channel-hints' : '',
-    ];
-    const digits = String(channelStore.channels.length).length;
-    return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_SIZE.fade}px;--number-digits:${digits}">
-      ${isManagingFavorites ? null : actions.markup(isActing)}
-      ${rail.markup()}
-      ${column.markup()}
-      ${hasPreview ? preview.markup() : null}
-      ${editor?.renderFooter(hasHints)}
-    </div>`;
   }
 
   /** The player lays the picture out when it starts one; afterwards only when its place has moved. */
@@ -92,4 +84,29 @@ export class ListView {
     this.pictureBox = place;
     if (hasMoved && place && preview.previewIndex >= 0) handlers.onPreviewLayout();
   }
+}
+
+/** @param isActing the focus is in the action column */
+export function listMarkup(
+  { selection, editor, actions, rail, column, preview }: ListParts,
+  isActing = false,
+): SafeMarkup {
+  const { isChannelEditing = false, isManagingFavorites = false } = editor ?? {};
+  const hasPreview = !isEditing(editor);
+  const hasHints =
+    !isChannelEditing && selection.group === FAVORITES && (isManagingFavorites || column.rows.length > 0);
+  const states = [
+    isChannelEditing ? 'editing' : '',
+    isManagingFavorites ? 'favorite-managing' : '',
+    hasPreview ? 'has-preview' : '',
+    hasHints ? 'has-channel-hints' : '',
+  ];
+  const digits = String(channelStore.channels.length).length;
+  return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_SIZE.fade}px;--number-digits:${digits}">
+    ${isManagingFavorites ? null : actions.markup(isActing)}
+    ${rail.markup()}
+    ${column.markup()}
+    ${hasPreview ? preview.markup() : null}
+    ${editor?.renderFooter(hasHints)}
+  </div>`;
 }

@@ -16,6 +16,8 @@ import { isPackedRows, type PackedRows, packRows, unpackRows } from './packed-ro
 export interface PlaylistCacheRead {
   channels: Channel[];
   epgSources: EpgSource[];
+  /** When they came from the sources. */
+  loadedAt: number;
   /** Channels by provider group over all parts, read or not. Older records don't tell. */
   groupCounts?: Map<string, number>;
   /** Whether every part was read. */
@@ -119,24 +121,38 @@ export async function readPlaylistCache(
   ignoreExpiry = false,
   wantedRegions: ReadonlySet<string> | null = null,
 ): Promise<PlaylistCacheRead | null> {
-  const isUsable = (record: CacheRecord, data: { sourceSignature: string }): boolean =>
-    data.sourceSignature === playlistSourceSignature() && (ignoreExpiry || !isExpired(record, Date.now()));
-
-  const record = await cacheGet(STORE, HEAD_KEY);
-  const head = record?.data as Head | undefined;
-  if (record && Array.isArray(head?.parts) && isUsable(record, head)) return readParts(head, wantedRegions);
+  const head = await readHead(ignoreExpiry);
+  if (head) return readParts(head, wantedRegions);
 
   const olderRecord = await cacheGet(STORE, OLDER_HEAD_KEY);
   const older = olderRecord?.data as OlderHead | undefined;
-  if (!olderRecord || !older || !isUsable(olderRecord, older)) return null;
+  if (!olderRecord || !older || !isUsable(olderRecord, older, ignoreExpiry)) return null;
   const channels = isPackedRows(older.channels) ? unpackRows<Channel>(older.channels) : older.channels;
-  return channels?.length ? { channels, epgSources: older.epgSources ?? [], complete: true } : null;
+  const loadedAt = olderRecord.timestamp ?? 0;
+  return channels?.length ? { channels, epgSources: older.epgSources ?? [], loadedAt, complete: true } : null;
+}
+
+/** When the list came from its sources that `readPlaylistCache` would read now; null when it would read none. */
+export async function cachedListTime(): Promise<number | null> {
+  return (await readHead(false))?.timestamp ?? null;
 }
 
 /** False when that can't be stored. */
 export async function expirePlaylistHead(): Promise<boolean> {
   const head = await cacheGet(STORE, HEAD_KEY);
   return head !== null && cachePut(STORE, { ...head, expiresAt: 0 });
+}
+
+async function readHead(ignoreExpiry: boolean): Promise<Head | null> {
+  const record = await cacheGet(STORE, HEAD_KEY);
+  const head = record?.data as Head | undefined;
+  return record && Array.isArray(head?.parts) && isUsable(record, head, ignoreExpiry) ? head : null;
+}
+
+function isUsable(record: CacheRecord, data: { sourceSignature: string }, ignoreExpiry: boolean): boolean {
+  return (
+    data.sourceSignature === playlistSourceSignature() && (ignoreExpiry || !isExpired(record, Date.now()))
+  );
 }
 
 async function readParts(
@@ -159,6 +175,7 @@ async function readParts(
   return {
     channels,
     epgSources: head.epgSources ?? [],
+    loadedAt: head.timestamp,
     groupCounts: new Map(head.groupCounts),
     complete: parts.length === head.parts.length,
   };

@@ -38,6 +38,7 @@ test('a list comes back whole, in order, with its guides and groups', async () =
   expect(read).toEqual({
     channels: list,
     epgSources: guides,
+    loadedAt: expect.any(Number),
     groupCounts: new Map([['News', 8001]]),
     complete: true,
   });

@@ -15,7 +15,12 @@ import {
   writePlaylistCache,
 } from './playlist-cache-records';
 
-export { type PlaylistCacheRead, playlistSourceSignature, readPlaylistCache } from './playlist-cache-records';
+export {
+  cachedListTime,
+  type PlaylistCacheRead,
+  playlistSourceSignature,
+  readPlaylistCache,
+} from './playlist-cache-records';
 
 interface ScheduledPlaylistWrite extends PlaylistCacheContent {
   scheduledAt: number;

@@ -20,6 +20,8 @@ import { type MergedSources, type PlaylistLoadProgress, refreshSources } from '.
 export interface LoadedChannels {
   channels: readonly Channel[];
   epgSources: readonly EpgSource[];
+  /** When they came from the sources. */
+  loadedAt?: number;
   /** Of all channels; only needed when some are missing from the list. */
   groups?: LiveGroups;
 }
@@ -51,7 +53,7 @@ export class ChannelLoading {
   constructor(private readonly holder: ChannelHolder) {}
 
   /** From the cache when it is good, else from the network. */
-  load(onProgress?: ProgressListener): Promise<readonly Channel[]> {
+  load(onProgress?: ProgressListener, onCacheMiss?: () => void): Promise<readonly Channel[]> {
     return this.loads.run(async (signal) => {
       const { length } = enabledSources();
       if (!length) return this.finishEmpty();
@@ -59,7 +61,10 @@ export class ChannelLoading {
         this.logLoadCompleted('cache', length, 0);
         return this.holder.channels;
       }
-      if (!signal.aborted) logger.info('Cache miss — refreshing from network');
+      if (!signal.aborted) {
+        logger.info('Cache miss — refreshing from network');
+        onCacheMiss?.();
+      }
       return this.loadFromNetwork(signal, onProgress);
     });
   }
@@ -106,6 +111,7 @@ export class ChannelLoading {
     const loaded: LoadedChannels = {
       channels: await runInTurns(reuseChannels(channels, atHand)),
       epgSources,
+      loadedAt: read.loadedAt,
     };
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
@@ -131,12 +137,16 @@ export class ChannelLoading {
     };
     const merged = await refreshSources(sources, report, signal);
     if (!signal.aborted) this.gotNoPlaylist = merged.strayIds.length === sources.length;
+    const loadedAt = Date.now();
     const isKept = await this.keepCached(merged, sources.length, signal);
-    if (signal.aborted || !(isKept || (await this.holder.holdChannels(merged, () => !signal.aborted)))) {
+    if (
+      signal.aborted ||
+      !(isKept || (await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted)))
+    ) {
       return this.holder.channels;
     }
 
-    cacheMerged(merged, updateFailStreaks(merged.failedIds), signature);
+    cacheMerged(merged, updateFailStreaks(merged.failedIds), signature, loadedAt);
     const guides = merged.epgSources.length;
     logger.info(`Refresh complete: ${merged.channels.length} total channels, ${guides} epg sources`);
     stopTimer();
@@ -194,6 +204,7 @@ function cacheMerged(
   { channels, epgSources }: MergedSources,
   failures: readonly number[],
   signature: string,
+  loadedAt: number,
 ): void {
   if (failures.some((count) => count < FAILURES_UNTIL_LEFT_OUT) || (failures.length && !channels.length)) {
     logger.warn('Skipping cache write because one or more playlists failed');
@@ -206,7 +217,7 @@ function cacheMerged(
       `failed=${failures.length}`,
     );
   }
-  schedulePlaylistCacheWrite(channels, epgSources, Date.now(), signature);
+  schedulePlaylistCacheWrite(channels, epgSources, loadedAt, signature);
 }
 
 class NewestLoad<Result> {

@@ -32,9 +32,15 @@ interface HeldChannels {
   readonly groups: LiveGroups;
   /** The choice of countries that cut the list; null when it is whole. */
   readonly countries: readonly string[] | null;
+  readonly loadedAt: number;
 }
 
-const NO_CHANNELS: HeldChannels = { channels: [], groups: new LiveGroups(new Map()), countries: null };
+const NO_CHANNELS: HeldChannels = {
+  channels: [],
+  groups: new LiveGroups(new Map()),
+  countries: null,
+  loadedAt: 0,
+};
 
 export class ChannelStore implements ChannelHolder {
   /** The guides that the sources name. */
@@ -65,6 +71,11 @@ export class ChannelStore implements ChannelHolder {
     return this.list.channels;
   }
 
+  /** When the channels came from the sources; a cached list keeps its time. 0 for none. */
+  get loadedAt(): number {
+    return this.held.loadedAt;
+  }
+
   /** Shown group names, in display order. */
   get groups(): readonly string[] {
     return this.list.indexes.groups;
@@ -83,9 +94,12 @@ export class ChannelStore implements ChannelHolder {
 
   // Filling the store
 
-  /** From the cache when it is good, else from the network. */
-  load(onProgress?: ProgressListener): Promise<readonly Channel[]> {
-    return this.loading.load(onProgress);
+  /**
+   * From the cache when it is good, else from the network.
+   * @param onCacheMiss called before the sources are asked, which may take long
+   */
+  load(onProgress?: ProgressListener, onCacheMiss?: () => void): Promise<readonly Channel[]> {
+    return this.loading.load(onProgress, onCacheMiss);
   }
 
   refresh(onProgress?: ProgressListener): Promise<readonly Channel[]> {
@@ -248,7 +262,8 @@ export class ChannelStore implements ChannelHolder {
     const choice = StorageService.getLiveCountries();
     const moved = channelCustomization.regroupedKeys();
     const kept = choice && inLiveCountries(loaded.channels, choice, groups.regions, moved);
-    const held = { channels: kept ?? loaded.channels, groups, countries: kept && choice };
+    const { loadedAt = 0 } = loaded;
+    const held = { channels: kept ?? loaded.channels, groups, countries: kept && choice, loadedAt };
     return { held, list: yield* this.customize(held) };
   }
 

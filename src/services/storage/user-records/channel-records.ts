@@ -123,7 +123,10 @@ export function recentlyWatchedRecords(data: UserData) {
       .map((entry) => ({ ...entry }))
       .sort((a, b) => b.updatedAt - a.updatedAt);
 
+  const changes = new Changes();
+
   return {
+    onRecentlyWatchedChange: changes.onChange,
     /** One entry a channel, newest first. */
     getRecentlyWatchedLive,
 
@@ -135,6 +138,7 @@ export function recentlyWatchedRecords(data: UserData) {
         'recentlyWatchedLive',
         entries.slice(0, CONFIG.RECENTLY_WATCHED.MAX_LIVE_ENTRIES).map((entry) => [entry.channelKey, entry]),
       );
+      changes.tell();
     },
 
     /** Live channels, films, series and catch-up programmes. Resume points and the watchlist stay. */
