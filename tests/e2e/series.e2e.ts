@@ -28,6 +28,7 @@ test('episodes have names in every copy, and the next one follows over the end o
   await expect.poll(season).toBe('Season 2');
   await app.press('down', 'down', 'down', 'down');
   await app.see('.is-active[data-version-id="3101"]');
+  await app.press('right', 'left'); // nothing is beside an episode but its own button
   await expect.poll(() => app.focused()).toContain('E4A Quiet Street');
 
   // The provider names the episodes of the second copy only.

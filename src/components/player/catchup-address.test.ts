@@ -20,7 +20,7 @@ test.each([
   // 60 minutes and a second; the account's present password, not the one in the stream's address
   [
     { catchup: 'xtream', catchupSource: 'x', catchupAccountId: 'pl1', catchupStreamId: '7' },
-    'http://tv.test/timeshift/ann/pw/61/2023-11-14:22-13/7.ts',
+    'http://tv.test/timeshift/ann/pw/61/2023-11-14:22-13/7.m3u8',
   ],
   // no account known
   [

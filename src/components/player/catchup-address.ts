@@ -1,5 +1,6 @@
 /** Where a programme of a channel's archive is found. */
 
+import { platform } from '../../platform/platform';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import type { Channel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
@@ -10,7 +11,10 @@ import {
 } from '../../services/streams/catchup-urls';
 import { parseXtreamStreamUrl, type XtreamCredentials } from '../../services/streams/xtream-urls';
 
-/** The address forms under which the provider's archive may answer, the likeliest first. */
+/**
+ * The address forms under which the provider's archive may answer. HLS comes first where the other form is played by
+ * an engine to which a recording has no length: nobody could seek in it, or go on where they were.
+ */
 export function xtreamCatchupSources(
   channel: Channel,
   sources: readonly PlaylistSource[],
@@ -19,7 +23,8 @@ export function xtreamCatchupSources(
   const credentials = accountOf(channel, sources) ?? parsed?.credentials;
   const streamId = channel.catchupStreamId || parsed?.streamId;
   if (!credentials || !streamId) return [{ kind: 'path-ts', url: channel.catchupSource }];
-  const output = /\.m3u8(?:[?#]|$)/.test(channel.catchupSource) ? 'm3u8' : 'ts';
+  const isHls = !platform.media.nativeHlsAndTs || /\.m3u8(?:[?#]|$)/.test(channel.catchupSource);
+  const output = isHls ? 'm3u8' : 'ts';
   return timeshiftUrlCandidates(credentials, streamId, output);
 }
 

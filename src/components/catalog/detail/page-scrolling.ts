@@ -4,6 +4,8 @@ import type { KeyAction } from '../../toolkit/key-action';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 
 const ROWS = '.detail-people, .detail-title-row';
+/** An episode fills the width: beside it there is only its own button. */
+const EPISODE = '.episode-cell';
 /** Up scrolls by this, or by the larger part of what is in sight. */
 const MIN_SCROLL_PX = 180;
 const SCROLL_SHARE = 0.65;
@@ -15,7 +17,7 @@ export function pageScroller(container: HTMLElement): HTMLElement | null {
 /** Left and right never leave a row. False outside of one. */
 export function moveAlongRow(nav: SpatialNavigator, action: KeyAction): boolean {
   const { focused } = nav;
-  if ((action !== 'left' && action !== 'right') || !focused?.closest(ROWS)) return false;
+  if ((action !== 'left' && action !== 'right') || !focused?.closest(`${ROWS}, ${EPISODE}`)) return false;
   let next: Element | null = focused;
   do next = action === 'right' ? next.nextElementSibling : next.previousElementSibling;
   while (next && !next.hasAttribute('data-focusable'));
