@@ -28,8 +28,12 @@ export class EpisodePanel {
   ) {
     this.element.className = 'episode-panel hidden';
     this.element.addEventListener('click', ({ target }) => {
-      const row = (target as Element).closest('[data-episode-index]');
-      if (row) this.play(Number(row.getAttribute('data-episode-index')));
+      const index = indexAt(target as Element);
+      if (index !== null) this.play(index);
+    });
+    this.element.addEventListener('nav:hover', ({ target }) => {
+      const index = indexAt(target as Element);
+      if (index !== null) this.focus(index);
     });
     container.append(this.element);
   }
@@ -77,9 +81,13 @@ export class EpisodePanel {
   }
 
   private moveFocus(delta: number): void {
-    this.focusIdx = Math.min(this.episodes.length - 1, Math.max(0, this.focusIdx + delta));
-    this.render();
+    this.focus(Math.min(this.episodes.length - 1, Math.max(0, this.focusIdx + delta)));
     this.revealFocused();
+  }
+
+  private focus(index: number): void {
+    this.focusIdx = index;
+    this.render();
   }
 
   private revealFocused(): void {
@@ -89,7 +97,7 @@ export class EpisodePanel {
   private render(): void {
     const rows = this.episodes.map((episode, index) => [
       this.seasonHeader(index),
-      html`<button type="button" tabindex="-1" data-key="ep:${episode.itemId}" data-episode-index="${index}"
+      html`<button type="button" tabindex="-1" data-key="ep:${episode.itemId}" data-focusable data-episode-index="${index}"
         class="panel-row episode-row ${index === this.focusIdx ? 'focused' : ''} ${
           episode.itemId === this.playingId ? 'playing' : ''
         }"><span class="panel-label" dir="auto">${episodeListTitle(episode)}</span></button>`,
@@ -110,6 +118,11 @@ export class EpisodePanel {
       number: season,
     })}</h3>`;
   }
+}
+
+function indexAt(target: Element): number | null {
+  const index = target.closest('[data-episode-index]')?.getAttribute('data-episode-index');
+  return index ? Number(index) : null;
 }
 
 /** Without the series' name, which is the same for all. */
