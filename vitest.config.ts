@@ -51,6 +51,7 @@ const benchmarks = inBrowser('bench', 'src/**/*.bench.ts');
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    browser: { connectTimeout: 300_000 }, // read here, not in the projects: a busy machine takes its time
     projects: [
       inBrowser('browser', 'src/**/*.test.ts'),
       inNode('node', ['desktop/**/*.test.ts', 'tests/provider/**/*.test.ts']),

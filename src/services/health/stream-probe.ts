@@ -1,7 +1,6 @@
 /** Looks whether a stream can be had, by the first bytes of its media. */
 import { CONFIG } from '../../config/config';
-import { FetchTextError, RequestLimits, readBody } from '../net/bounded-request';
-import { fetchAddress } from '../net/credentials';
+import { FetchTextError, readBeginning, requestBody, withinTime } from '../net/bounded-request';
 import { isDashManifest } from '../streams/dash-manifest';
 
 /** What a server answers to a short request. */
@@ -35,23 +34,17 @@ async function probeStream(
   headers: RequestHeaders = {},
   signal?: AbortSignal,
 ): Promise<ChannelProbe> {
-  const limits = new RequestLimits(signal);
-  limits.limit('whole', TIMEOUT_MS);
   try {
-    const response = await fetchAddress(url, { headers: probeHeaders(headers), signal: limits.signal });
-    if (!response.ok) {
-      void response.body?.cancel().catch(() => {});
-      throw new Error(`http_${response.status}`);
-    }
-    const bytes = await readBeginning(response);
-    if (!bytes.length) throw new Error('empty_response');
-    const contentType = response.headers.get('Content-Type')?.toLowerCase() ?? '';
-    return { bytes, contentType, url: response.url || url };
+    return await withinTime(TIMEOUT_MS, signal, async (limits) => {
+      const response = await requestBody(url, limits, { headers: probeHeaders(headers) });
+      const bytes = response.body ? await readBeginning(response, MAX_PROBE_BYTES, 'unreadable') : null;
+      if (!bytes?.length) throw new Error('empty_response');
+      const contentType = response.headers.get('Content-Type')?.toLowerCase() ?? '';
+      return { bytes, contentType, url: response.url || url };
+    });
   } catch (error) {
-    const failure = limits.explain(error);
-    throw failure instanceof FetchTextError ? new Error(failure.code) : failure;
-  } finally {
-    limits.end();
+    if (!(error instanceof FetchTextError)) throw error;
+    throw new Error(error.code === 'http' ? `http_${error.status}` : error.code);
   }
 }
 
@@ -105,19 +98,4 @@ function probeHeaders(own: RequestHeaders): Headers {
   }
   headers.set('Range', `bytes=0-${MAX_PROBE_BYTES - 1}`);
   return headers;
-}
-
-/** A server may ignore the range, so reading stops at the limit too. */
-async function readBeginning(response: Response): Promise<Uint8Array> {
-  const bytes = new Uint8Array(MAX_PROBE_BYTES);
-  let length = 0;
-  if (response.body) {
-    for await (const piece of readBody(response, 'unreadable')) {
-      const fitting = piece.subarray(0, MAX_PROBE_BYTES - length);
-      bytes.set(fitting, length);
-      length += fitting.length;
-      if (length === MAX_PROBE_BYTES) break;
-    }
-  }
-  return bytes.subarray(0, length);
 }

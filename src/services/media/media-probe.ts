@@ -2,7 +2,7 @@
 
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import { createLogger } from '../log/logger';
-import { RequestLimits, readBody } from '../net/bounded-request';
+import { closeBody, readBeginning, withinTime } from '../net/bounded-request';
 import { fetchAddress } from '../net/credentials';
 import { urlExtension } from '../streams/stream-type';
 import { readMatroskaHead } from './matroska';
@@ -157,29 +157,16 @@ function readerOf(bytes: Uint8Array<ArrayBuffer>): RangeReader {
 }
 
 /** At most 2 MiB from there on. Null when the server doesn't send them. */
-async function fetchRange(url: string, start: number, acceptsWhole: boolean): Promise<FilePart | null> {
-  const limits = new RequestLimits();
-  limits.limit('whole', TIMEOUT_MS);
-  try {
-    const response = await fetchAddress(url, {
-      headers: { Range: `bytes=${start}-` },
-      cache: 'no-store',
-      signal: limits.signal,
-    });
+function fetchRange(url: string, start: number, acceptsWhole: boolean): Promise<FilePart | null> {
+  return withinTime(TIMEOUT_MS, undefined, async ({ signal }) => {
+    const headers = { Range: `bytes=${start}-` };
+    const response = await fetchAddress(url, { headers, cache: 'no-store', signal });
     if (response.status !== 206 && !(acceptsWhole && response.status === 200)) {
-      void response.body?.cancel().catch(() => {});
+      closeBody(response);
       return null;
     }
-    const bytes = new Uint8Array(MAX_BYTES);
-    let received = 0;
-    for await (const piece of readBody(response, 'The file has no body')) {
-      bytes.set(piece.subarray(0, MAX_BYTES - received), received);
-      received = Math.min(MAX_BYTES, received + piece.length);
-      if (received === MAX_BYTES) break;
-    }
+    const bytes = await readBeginning(response, MAX_BYTES, 'The file has no body');
     const total = parseContentRange(response.headers.get('Content-Range') ?? '')?.total ?? 0;
-    return received > 0 ? { bytes: bytes.subarray(0, received), total } : null;
-  } finally {
-    limits.end();
-  }
+    return bytes.length > 0 ? { bytes, total } : null;
+  });
 }

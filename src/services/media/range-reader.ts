@@ -1,7 +1,7 @@
 /** Reads byte ranges of one remote file over HTTP, without ever loading more of it than was asked for. */
 
 import { createLogger } from '../log/logger';
-import { FetchTextError, RequestLimits, readBody } from '../net/bounded-request';
+import { closeBody, FetchTextError, RequestLimits, readBeginning } from '../net/bounded-request';
 import { fetchAddress, splitCredentials } from '../net/credentials';
 
 /** How everything that looks into a film gets at its bytes. */
@@ -116,13 +116,13 @@ class HttpRangeReader implements RangeReader {
         }
         if (this.total === undefined) this.total = total;
       } catch (error) {
-        void response.body?.cancel().catch(() => {}); // or the whole film would follow
+        closeBody(response); // or the whole film would follow
         throw error;
       }
       // An account in the address would not go along to where it led.
       const hasAccount = splitCredentials(this.url).authorization !== null;
       if (url === this.url && response.redirected && !hasAccount) this.pinnedUrl = response.url;
-      return await readAtMost(response, length);
+      return await readBeginning(response, length, 'Range response has no body');
     } catch (error) {
       throw this.explain(error, limits);
     } finally {
@@ -169,23 +169,4 @@ export function parseContentRange(
   const [first, last] = [Number(match[1]), Number(match[2])];
   const total = match[3] === '*' ? null : Number(match[3]);
   return last < first || total === Number.POSITIVE_INFINITY ? null : { first, last, total };
-}
-
-async function readAtMost(response: Response, limit: number): Promise<Uint8Array<ArrayBuffer>> {
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
-  let received = 0;
-  for await (const piece of readBody(response, 'Range response has no body')) {
-    pieces.push(piece.subarray(0, limit - received));
-    received += pieces.at(-1)!.length;
-    if (received === limit) break;
-  }
-  const [only] = pieces;
-  if (only && pieces.length === 1) return only;
-  const bytes = new Uint8Array(received);
-  let at = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, at);
-    at += piece.length;
-  }
-  return bytes;
 }

@@ -63,12 +63,38 @@ export class RequestLimits {
   }
 }
 
+/** Ends the work when its time is over or the caller cancels it, and fails for the reason that counts. */
+export async function withinTime<Result>(
+  timeoutMs: number,
+  caller: AbortSignal | undefined,
+  work: (limits: RequestLimits) => Promise<Result>,
+): Promise<Result> {
+  const limits = new RequestLimits(caller);
+  limits.limit('whole', timeoutMs);
+  try {
+    return await work(limits);
+  } catch (error) {
+    throw limits.explain(error);
+  } finally {
+    limits.end();
+  }
+}
+
 /** An answer with a success status; any other fails. */
-export async function requestBody(url: string, limits: RequestLimits): Promise<Response> {
-  const response = await fetchAddress(url, { signal: limits.signal });
+export async function requestBody(
+  url: string,
+  limits: RequestLimits,
+  init: RequestInit = {},
+): Promise<Response> {
+  const response = await fetchAddress(url, { ...init, signal: limits.signal });
   if (response.ok) return response;
-  void response.body?.cancel().catch(() => {});
+  closeBody(response);
   throw new FetchTextError('http', `HTTP ${response.status}: ${response.statusText}`, response.status);
+}
+
+/** For an answer that nobody reads: all of it would still come. */
+export function closeBody({ body }: Response): void {
+  void body?.cancel().catch(() => {});
 }
 
 /** Hands on each piece that isn't empty. Stopping early closes the connection. */
@@ -88,4 +114,28 @@ export async function* readBody(
   } finally {
     if (!finished) void reader.cancel().catch(() => {});
   }
+}
+
+/** The beginning of a body; a server may send more than it was asked for. */
+export async function readBeginning(
+  response: Response,
+  maxBytes: number,
+  unreadableMessage: string,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  let received = 0;
+  for await (const piece of readBody(response, unreadableMessage)) {
+    pieces.push(piece.subarray(0, maxBytes - received));
+    received += pieces.at(-1)!.length;
+    if (received === maxBytes) break;
+  }
+  const [only] = pieces;
+  if (only && pieces.length === 1) return only;
+  const bytes = new Uint8Array(received);
+  let at = 0;
+  for (const piece of pieces) {
+    bytes.set(piece, at);
+    at += piece.length;
+  }
+  return bytes;
 }

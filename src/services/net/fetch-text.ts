@@ -1,7 +1,13 @@
 /** Text from servers that nobody here controls: bounded in size and time, and checked by how it begins. */
 
-import { FetchTextError, RequestLimits, readBody, requestBody } from './bounded-request';
-import { fetchAddress } from './credentials';
+import {
+  closeBody,
+  FetchTextError,
+  RequestLimits,
+  readBody,
+  requestBody,
+  withinTime,
+} from './bounded-request';
 
 export { FetchTextError, type FetchTextErrorCode } from './bounded-request';
 
@@ -19,40 +25,55 @@ const CHECK_WINDOW_BYTES = 8192;
  * The whole body as text. The time limit covers everything up to its last byte; `opening` names how the
  * body has to begin.
  */
-export async function fetchText(
+export function fetchText(
   url: string,
   maxBytes: number,
   timeoutMs: number,
   signal?: AbortSignal,
   opening?: string | readonly string[] | OpeningCheck,
 ): Promise<string> {
-  const limits = new RequestLimits(signal);
-  limits.limit('whole', timeoutMs);
-  try {
-    const response = await requestBody(url, limits);
-    const tooLarge = (): FetchTextError =>
-      new FetchTextError('too_large', `Response exceeds ${maxBytes} bytes`);
-    if (Number(response.headers.get('Content-Length')) > maxBytes) {
-      void response.body?.cancel().catch(() => {});
-      throw tooLarge();
-    }
+  return withinTime(timeoutMs, signal, async (limits) => {
     const guard = opening === undefined ? null : new OpeningGuard(opening);
     const decoder = new TextDecoder();
-    let received = 0;
     let text = '';
-    const pieces = readBody(response, 'Response size cannot be bounded without a stream reader');
-    for await (const piece of pieces) {
-      received += piece.byteLength;
-      if (received > maxBytes) throw tooLarge();
+    for await (const piece of readWithin(await requestBody(url, limits), maxBytes)) {
       guard?.push(piece);
       text += decoder.decode(piece, { stream: true });
     }
     guard?.end();
     return text + decoder.decode();
-  } catch (error) {
-    throw limits.explain(error);
-  } finally {
-    limits.end();
+  });
+}
+
+/** The same for a file whose encoding isn't known. */
+export function fetchBytes(
+  url: string,
+  maxBytes: number,
+  timeoutMs: number,
+  signal?: AbortSignal,
+): Promise<ArrayBuffer> {
+  return withinTime(timeoutMs, signal, async (limits) => {
+    const pieces: Uint8Array<ArrayBuffer>[] = [];
+    for await (const piece of readWithin(await requestBody(url, limits), maxBytes)) pieces.push(piece);
+    return new Blob(pieces).arrayBuffer();
+  });
+}
+
+/** The body in pieces. Fails when it is larger than that. */
+async function* readWithin(
+  response: Response,
+  maxBytes: number,
+): AsyncGenerator<Uint8Array<ArrayBuffer>, void> {
+  const tooLarge = () => new FetchTextError('too_large', `Response exceeds ${maxBytes} bytes`);
+  if (Number(response.headers.get('Content-Length')) > maxBytes) {
+    closeBody(response);
+    throw tooLarge();
+  }
+  let received = 0;
+  for await (const piece of readBody(response, 'Response size cannot be bounded without a stream reader')) {
+    received += piece.byteLength;
+    if (received > maxBytes) throw tooLarge();
+    yield piece;
   }
 }
 
@@ -82,7 +103,7 @@ export async function fetchWithTimeout(
   const limits = new RequestLimits(init.signal ?? undefined);
   limits.limit('head', timeoutMs);
   try {
-    const response = requireSuccess(await fetchAddress(url, { ...init, signal: limits.signal }));
+    const response = await requestBody(url, limits, init);
     limits.lift();
     return response;
   } catch (error) {
@@ -92,40 +113,8 @@ export async function fetchWithTimeout(
 }
 
 /** The same for a small text; the limit covers the whole of it. */
-export async function fetchTextWithTimeout(url: string, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<string> {
-  return new TextDecoder().decode(await fetchBytesWithTimeout(url, timeoutMs));
-}
-
-/** The whole of a file that is held in memory, of no more than `maxBytes`. */
-export async function fetchBytesWithTimeout(
-  url: string,
-  timeoutMs = DEFAULT_TIMEOUT_MS,
-  maxBytes = Number.POSITIVE_INFINITY,
-  signal?: AbortSignal,
-): Promise<ArrayBuffer> {
-  const limits = new RequestLimits(signal);
-  limits.limit('whole', timeoutMs);
-  try {
-    const response = requireSuccess(await fetchAddress(url, { signal: limits.signal }));
-    const pieces: Uint8Array<ArrayBuffer>[] = [];
-    let received = 0;
-    for await (const piece of readBody(response, 'Response size cannot be bounded without a stream reader')) {
-      received += piece.byteLength;
-      if (received > maxBytes) throw new FetchTextError('too_large', `Response exceeds ${maxBytes} bytes`);
-      pieces.push(piece);
-    }
-    return await new Blob(pieces).arrayBuffer();
-  } catch (error) {
-    throw limits.explain(error);
-  } finally {
-    limits.end();
-  }
-}
-
-function requireSuccess(response: Response): Response {
-  if (response.ok) return response;
-  void response.body?.cancel().catch(() => {});
-  throw new Error(`HTTP ${response.status}: ${response.statusText}`);
+export function fetchTextWithTimeout(url: string, timeoutMs = DEFAULT_TIMEOUT_MS): Promise<string> {
+  return fetchText(url, Number.POSITIVE_INFINITY, timeoutMs);
 }
 
 /** Collects the first bytes of a body until it's clear whether they are the expected ones. */

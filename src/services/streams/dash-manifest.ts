@@ -1,6 +1,6 @@
 /** Tells a DASH manifest from other documents by how it opens. */
 
-export type OpeningVerdict = 'match' | 'mismatch' | 'undecided';
+import type { OpeningVerdict } from '../net/fetch-text';
 
 const MPD_ELEMENT = /^<(?:[\w.-]+:)?MPD[\s/>]/;
 const ANY_ELEMENT = /^<([\w.:-]+)[\s/>]/;

@@ -1,7 +1,7 @@
 /** A subtitle file offered beside a film: the provider's own, one read out of a Matroska copy, or one found online. */
 
 import { toIso6391 } from '../languages/iso-639';
-import { fetchBytesWithTimeout } from '../net/fetch-text';
+import { fetchBytes } from '../net/fetch-text';
 import { isAssSubtitleUrl } from './subtitle-text';
 
 export interface SubtitleSidecar {
@@ -42,7 +42,7 @@ export async function sidecarText(
   signal?: AbortSignal,
 ): Promise<string> {
   const maxBytes = isAssSubtitleUrl(url) ? MAX_ASS_BYTES : MAX_TEXT_BYTES;
-  return text ?? decodeSubtitle(await fetchBytesWithTimeout(url, TIMEOUT_MS, maxBytes, signal), lang);
+  return text ?? decodeSubtitle(await fetchBytes(url, maxBytes, TIMEOUT_MS, signal), lang);
 }
 
 /** Files don't tell their encoding: what isn't Unicode is read as the language's old one. */

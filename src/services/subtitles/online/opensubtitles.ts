@@ -2,7 +2,7 @@
 
 import { asRecord, asText, isFiniteNumber } from '../../json-values';
 import { createLogger } from '../../log/logger';
-import { fetchText, fetchWithTimeout } from '../../net/fetch-text';
+import { FetchTextError, fetchText, fetchWithTimeout } from '../../net/fetch-text';
 import { subtitleFormatOf } from '../subtitle-text';
 import type { OnlineSubtitleResult } from './online-result';
 import type { SubtitleQuery } from './subtitle-query';
@@ -77,9 +77,7 @@ export function openSubtitlesProvider(
     async download({ id, format }) {
       const body = JSON.stringify({ file_id: Number(id) });
       const response = await request('/download', { method: 'POST', body }).catch((error: unknown) => {
-        throw error instanceof Error && error.message.startsWith('HTTP 406')
-          ? new DownloadLimitError()
-          : error;
+        throw error instanceof FetchTextError && error.status === 406 ? new DownloadLimitError() : error;
       });
       const answer = asRecord(await response.json());
       const link = asText(answer.link);
