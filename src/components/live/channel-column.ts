@@ -11,6 +11,7 @@ import { type ChannelVersionGroup, stationTitle } from '../../services/stations/
 import { isFavoriteStation, nowOn, stationName, stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { type ChannelRow, channelRow, resumeRow } from '../channels/channel-row';
+import { controlButtonMarkup } from '../toolkit/form-controls';
 import { STAR_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
@@ -55,7 +56,14 @@ export class ChannelColumn {
     const content =
       this.rows.length > 0
         ? this.list.markup()
-        : html`<p class="column-message">${translate(this.emptyMessage())}</p>`;
+        : html`<div class="column-message" data-key="empty"><p>${translate(this.emptyMessage())}</p>${
+            this.lacksFavorites
+              ? controlButtonMarkup(
+                  html`data-key="add-favorites" data-add-favorites`,
+                  translate('live.actionFavoriteMode'),
+                )
+              : null
+          }</div>`;
     return html`<div class="channel-column" data-key="channel-column" data-nav-container data-nav-enter="last-focused">${content}</div>`;
   }
 
@@ -71,6 +79,13 @@ export class ChannelColumn {
     return selection.by === 'station'
       ? selection.stations.findIndex((station) => station.key === name)
       : selection.find(channelStore.indexOfKey(name));
+  }
+
+  /** There are channels, and the viewer has marked none. While they mark some, they know how. */
+  private get lacksFavorites(): boolean {
+    const { actions, editor, selection } = this.live;
+    const isBusy = actions.favoriteMode || isEditing(editor);
+    return selection.group === FAVORITES && !isBusy && channelStore.channels.length > 0;
   }
 
   private get isRecent(): boolean {

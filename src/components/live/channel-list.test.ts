@@ -321,6 +321,15 @@ test('one OK draws the list once, and lays the picture out only when its place h
   expect(layOut).toHaveBeenCalledOnce();
 });
 
+test('empty favourites lead to the channels, where OK marks them', async () => {
+  const [one] = await showChannels('UK > One', 'UK > Two');
+  await open();
+  await press('red', 'right');
+  expect(textOf('.focused')).toEqual(['Add favorites']);
+  await press('select', 'select');
+  expect(StorageService.getFavorites()).toEqual([streamKey(one!)]);
+});
+
 test('the last favourite removed leaves the focus with the groups, any other with its neighbour', async () => {
   const channels = await showChannels('UK > One', 'UK > Two', 'UK > Three');
   StorageService.setFavorites(channels.map(streamKey));

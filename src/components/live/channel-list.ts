@@ -3,7 +3,7 @@
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
-import { RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { ALL_CHANNELS, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { ChannelSelection } from '../../services/stations/channel-selection';
 import { prepareChannelVersions } from '../../services/stations/station-versions';
 import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
@@ -240,6 +240,8 @@ export class ChannelList implements AppView {
       preview.openPreviewVersionPicker();
     } else if (dataset.liveViewToggle !== undefined) {
       this.rail.toggleCategoryView();
+    } else if (dataset.addFavorites !== undefined) {
+      this.addFavorites();
     } else if (dataset.favoriteManage !== undefined) {
       preview.stopMiniPreview();
       this.editor?.enterFavoriteManagement();
@@ -256,6 +258,14 @@ export class ChannelList implements AppView {
     else if (isStation) preview.activateLiveGroup(row);
     else if (this.isEditing) preview.playFull(row.index);
     else preview.playLivePreviewOrFull(row.index);
+  }
+
+  /** From the empty favourites to the channels, where OK marks them. */
+  private addFavorites(): void {
+    this.rail.showGroup(ALL_CHANNELS);
+    if (!this.actions.favoriteMode) this.actions.runAction('favorite-mode');
+    this.drawing.flush();
+    this.focus.focusChannelColumn();
   }
 
   /** Plays the channel of a typed number, and shows where it is. */

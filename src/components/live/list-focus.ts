@@ -82,6 +82,7 @@ export class ListFocus {
     const rowAt = (position: number) => this.find(`[data-list-position="${position}"]`);
     const playing = rowAt(selection.find(preview.playingIndex));
     const hasEntered = navigator.enter(element, playing ?? rowAt(list.positionAt(CHANNEL_IN_SIGHT)));
+    if (column.rows.length === 0) return hasEntered;
     return hasEntered && list.focus(list.focused); // it may be drawn beyond the window
   }
 

@@ -9,9 +9,11 @@ import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { controlButtonMarkup } from '../../toolkit/form-controls';
+import { PLAY_OUTLINE_ICON } from '../../toolkit/glyphs';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
+import { quietPage } from '../../toolkit/quiet-page';
 import type { BrowsePart, CatalogHost, CatalogItem } from '../catalog-host';
 import { type CategoryControl, changeCategory } from './category-editing';
 import { CategoryItems, failureMessage, type LoadFailure, loadFailure } from './category-items';
@@ -242,11 +244,12 @@ export class CategoryBrowse implements BrowsePart {
 
   private emptyPage(): SafeMarkup {
     const { failure, isRead } = this;
+    const { texts } = this.host.kind;
     const text = failure
       ? failureMessage(failure, 'catalog.libraryFailed')
-      : translate(isRead ? this.host.kind.texts.empty : 'common.loading');
+      : translate(isRead ? texts.empty : 'common.loading');
     const button = failure && controlButtonMarkup(html`data-key="try-again"`, translate('welcome.tryAgain'));
-    return html`<div class="quiet-page" data-nav-container><p class="quiet-page-text">${text}</p>${button}</div>`;
+    return quietPage(PLAY_OUTLINE_ICON, translate(texts.kicker), text, button ?? undefined);
   }
 
   /** In place of the posters. */
