@@ -11,7 +11,8 @@ export default defineConfig({
     ssr: true,
     minify: false,
     rolldownOptions: {
-      input: ['desktop/main.ts', 'desktop/electron-main.ts'],
+      // The last two answer for `npm start` whether a window can open at all.
+      input: ['main', 'electron-main', 'find-browser', 'electron-window'].map((name) => `desktop/${name}.ts`),
       external: ['electron'],
       output: { entryFileNames: '[name].js', chunkFileNames: 'shared/[name].js' },
     },

@@ -10,6 +10,9 @@ import { BROWSER_ORIGIN, WINDOW_PATH } from './window-rules.ts';
 
 const WINDOW_HOST = new URL(BROWSER_ORIGIN).host;
 
+/** Files whose names change with what they hold. The browser keeps them, and their code ready to run. */
+const LASTING = '/assets/';
+
 export interface AppServer {
   readonly port: number;
   /** The browser switch that leads `BROWSER_ORIGIN` here. */
@@ -42,7 +45,13 @@ export async function startAppServer(
     if (file === null || body === null) {
       response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not found');
     } else {
-      response.writeHead(200, { 'Content-Type': contentType(file), 'Cache-Control': 'no-cache' }).end(body);
+      const isLasting = request.url?.startsWith(LASTING);
+      response
+        .writeHead(200, {
+          'Content-Type': contentType(file),
+          'Cache-Control': isLasting ? 'max-age=31536000, immutable' : 'no-cache',
+        })
+        .end(body);
     }
   });
   const port = await listen(server, wanted);

@@ -11,9 +11,8 @@ import type { Provider } from '../provider/provider.ts';
 
 /** What ends each step: a program that starts, the page, or a line that the application writes. */
 const STEPS: readonly (readonly [name: string, end: string])[] = [
-  ['npm', 'run.mjs'],
-  ['checks of build and browser', 'main.js'],
-  ['program around the window', 'browser'],
+  ['npm', 'start.mjs'],
+  ['checks, program around the window', 'browser'],
   ['browser, until it opens the window', 'window'],
   ['the page in it', 'page'],
   ['its code', 'Initializing app'],
