@@ -6,13 +6,13 @@
 import { CONFIG } from '../config/config';
 import type { CatalogIndexEntry, CatalogKind, IndexCategory } from '../services/catalog/catalog-entry';
 import { matchCategoryRule } from '../services/catalog/category-rules';
-import { isRecord, plainText } from '../services/json-values';
+import { isRecord, plainText, recordsOf } from '../services/json-values';
 import { createLogger } from '../services/log/logger';
 import { FetchTextError, fetchText } from '../services/net/fetch-text';
-import { HostGate, ProviderRefusedError } from '../services/net/host-gate';
+import { HostGate, hostOf, ProviderRefusedError } from '../services/net/host-gate';
 import { ArrayCutOffError, fetchJsonArrayStream } from '../services/net/json-array-stream';
 import { type XtreamCredentials, xtreamApiUrl } from '../services/streams/xtream-urls';
-import { type ProviderRow, rowCategoryIds, rowsOf, toCatalogIndexEntry } from './catalog-rows';
+import { rowCategoryIds, toCatalogIndexEntry } from './catalog-rows';
 
 export interface CatalogIndexRequest extends XtreamCredentials {
   kind: CatalogKind;
@@ -146,15 +146,15 @@ class IndexBuild {
 
   // Categories
 
-  private async readCategories(): Promise<ProviderRow[]> {
+  private async readCategories(): Promise<Record<string, unknown>[]> {
     const { kind, categoryMaxBytes, timeout } = this.request;
     const url = xtreamApiUrl(this.request, ACTIONS[kind].categories);
     const { value, bytes } = await fetchGatedJson(url, categoryMaxBytes, timeout, listingGate);
     this.inputBytes += bytes;
-    return rowsOf(value);
+    return recordsOf(value);
   }
 
-  private allow(listed: readonly ProviderRow[]): AllowedCategory[] {
+  private allow(listed: readonly Record<string, unknown>[]): AllowedCategory[] {
     const { kind, hiddenCategoryIds = [], forcedCategoryIds = [] } = this.request;
     const hidden = new Set(hiddenCategoryIds);
     const forced = new Set(forcedCategoryIds);
@@ -282,7 +282,7 @@ class IndexBuild {
       const url = xtreamApiUrl(this.request, ACTIONS[kind].listing, { category_id: category.id });
       const { value, bytes } = await fetchGatedJson(url, streamMaxBytes, timeout, this.gate);
       this.inputBytes += bytes;
-      const entries = rowsOf(value).map((row) => toCatalogIndexEntry(row, kind, category.id));
+      const entries = recordsOf(value).map((row) => toCatalogIndexEntry(row, kind, category.id));
       // An account that has ended answers with itself. Asking again at once wouldn't change that.
       const isListing = Array.isArray(value) || Object.keys(value ?? {}).length === 0;
       this.settle(category, isListing ? entries.filter((entry) => entry !== null) : null);
@@ -398,8 +398,4 @@ async function fetchGatedJson(
 ): Promise<{ value: unknown; bytes: number }> {
   const text = await gate.run(hostOf(url), () => fetchText(url, maxBytes, timeoutMs));
   return { value: JSON.parse(text), bytes: text.length };
-}
-
-function hostOf(url: string): string {
-  return URL.parse(url)?.host ?? url;
 }

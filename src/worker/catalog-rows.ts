@@ -6,13 +6,9 @@ import {
   leadingNumber,
   titleKey,
 } from '../services/catalog/catalog-entry';
-import { isRecord, plainText } from '../services/json-values';
+import { plainText } from '../services/json-values';
 
-export type ProviderRow = Readonly<Record<string, unknown>>;
-
-export function rowsOf(answer: unknown): ProviderRow[] {
-  return Array.isArray(answer) ? answer.filter(isRecord) : [];
-}
+type ProviderRow = Readonly<Record<string, unknown>>;
 
 /** Null for a row that names no film or series. */
 export function toCatalogIndexEntry(

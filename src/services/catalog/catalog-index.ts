@@ -6,6 +6,7 @@
 import { CONFIG } from '../../config/config';
 import type { CatalogIndexRequest, CatalogIndexResult } from '../../worker/catalog-index';
 import { deleteCatalogCache, listCatalogCacheKeys } from '../cache/category-caches';
+import { Changes } from '../changes';
 import { createLogger } from '../log/logger';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { createInterner } from '../stations/station-versions';
@@ -68,7 +69,6 @@ export class CatalogIndexCancelled extends Error {
 }
 
 type BuildOptions = Pick<IndexOptions, 'force' | 'onProgress'>;
-type BuildListener = (accountId: string, kind: CatalogKind) => void;
 
 const REQUEST_TIMEOUT_MS = 30_000;
 
@@ -83,7 +83,9 @@ const inFlight = new Map<string, Promise<CatalogIndexRecord>>();
 /** When the last build began. One that stored nothing counts as a try, too. */
 const lastTries = new Map<string, number>();
 
-const listeners = new Set<BuildListener>();
+const builds = new Changes<[accountId: string, kind: CatalogKind]>();
+/** Calls back after every build that was stored; the answer ends that. */
+export const onCatalogIndexBuilt = builds.onChange;
 
 // Reading
 
@@ -121,12 +123,6 @@ export function rebuildCatalogIndex(
   onProgress?: IndexOptions['onProgress'],
 ): Promise<CatalogIndexRecord> {
   return getCatalogIndex(source, kind, { force: true, ...(onProgress && { onProgress }) });
-}
-
-/** Calls back after every build that was stored; the answer ends that. */
-export function onCatalogIndexBuilt(listener: BuildListener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
 }
 
 export function clearCatalogIndexCaches(): void {
@@ -307,7 +303,7 @@ async function buildCatalogIndex(
   }
   await storeCatalogIndex(source.id, record);
   if (wanted.has(key)) memo.set(key, record);
-  for (const listener of listeners) listener(source.id, kind);
+  builds.tell(source.id, kind);
   return record;
 }
 

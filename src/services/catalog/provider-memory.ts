@@ -6,6 +6,7 @@
 import { CONFIG } from '../../config/config';
 import type { CatalogIndexResult } from '../../worker/catalog-index';
 import { entriesOf, isFiniteNumber, isRecord } from '../json-values';
+import { hostOf } from '../net/host-gate';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
 import { ageOf } from '../timing/age';
@@ -44,19 +45,19 @@ export function rememberReading(
 // Refusals
 
 export function isStrictProvider(source: Source): boolean {
-  return Object.hasOwn(refusals(Date.now()), catalogHost(source));
+  return Object.hasOwn(refusals(Date.now()), hostOf(source.url));
 }
 
 /** The provider refused just now. */
 function markStrictProvider(source: Source): void {
   const now = Date.now();
   const refusal: Refusal = { until: now + XTREAM.INDEX_STRICT_MS, refusedAt: now };
-  StorageService.set(STRICT, { ...refusals(now), [catalogHost(source)]: refusal });
+  StorageService.set(STRICT, { ...refusals(now), [hostOf(source.url)]: refusal });
 }
 
 /** So lately that nothing is read in the background. */
 export function providerRefusedRecently(source: Source): boolean {
-  const refusal = refusals(Date.now())[catalogHost(source)];
+  const refusal = refusals(Date.now())[hostOf(source.url)];
   return refusal !== undefined && ageOf(refusal.refusedAt) < XTREAM.INDEX_REFUSED_BACKOFF_MS;
 }
 
@@ -101,9 +102,5 @@ function setNumber(setting: string, key: string, value: number): void {
 }
 
 function hostAndKind(source: Source, kind: CatalogKind): string {
-  return `${catalogHost(source)}|${kind}`;
-}
-
-function catalogHost({ url }: Source): string {
-  return URL.parse(url)?.host.toLowerCase() || url;
+  return `${hostOf(source.url)}|${kind}`;
 }

@@ -2,11 +2,12 @@
 
 import { YIELD_BATCH } from '../timing/input-yield';
 import { runGeneratorSync } from '../timing/page-turns';
+import type { TitleFacts } from '../tmdb/title-record';
 import type { CatalogIndexEntry } from './catalog-entry';
 import { bestVersionName, cleanTitleName, compareKey } from './title-names';
 
 /** One title with all its copies. What the film database knows of it is empty until somebody fills it in. */
-export interface TitleGroup {
+export interface TitleGroup extends Omit<TitleFacts, 'collection' | 'collectionName'> {
   /** Unique among the groups of one catalogue. */
   key: string;
   tmdbId: string;
@@ -16,20 +17,6 @@ export interface TitleGroup {
   /** In the viewer's language, and in the title's own; only where they differ from the canonical name. */
   localName?: string;
   originalName?: string;
-  /** Genre numbers of the film database. */
-  genres: readonly number[];
-  /** Image paths of the film database. */
-  backdrop: string;
-  poster: string;
-  overview: string;
-  popularity: number;
-  voteAverage: number;
-  voteCount: number;
-  keywords: readonly string[];
-  year: number;
-  /** YYYYMMDD, or 0. */
-  releaseDate: number;
-  originalLanguage: string;
   collection?: number;
   collectionName?: string;
   unreleased?: true;

@@ -1,11 +1,6 @@
 /** The request to play a film or an episode, as the film and series pages hand it to the player. */
 
-export interface XtreamSubtitle {
-  id: string;
-  name: string;
-  lang: string;
-  url: string;
-}
+import type { XtreamSubtitle } from '../xtream/xtream-records';
 
 export interface VodSearchMeta {
   imdbId?: string;

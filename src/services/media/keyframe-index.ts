@@ -1,5 +1,6 @@
 /** Finds, for any time of a Matroska film, the encoded picture that can be decoded by itself, and reads only that. */
 
+import { CodedError } from '../coded-error';
 import { createLogger } from '../log/logger';
 import {
   clusterHeaderLength,
@@ -27,15 +28,8 @@ export type MkvPreviewErrorCode =
   | 'too_large'
   | 'laced';
 
-export class MkvPreviewError extends Error {
+export class MkvPreviewError extends CodedError<MkvPreviewErrorCode> {
   override readonly name = 'MkvPreviewError';
-
-  constructor(
-    readonly code: MkvPreviewErrorCode,
-    message: string,
-  ) {
-    super(message);
-  }
 }
 
 export interface KeyframeIndex {

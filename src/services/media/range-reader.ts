@@ -1,5 +1,6 @@
 /** Reads byte ranges of one remote file over HTTP, without ever loading more of it than was asked for. */
 
+import { CodedError } from '../coded-error';
 import { createLogger } from '../log/logger';
 import { closeBody, FetchTextError, RequestLimits, readBeginning } from '../net/bounded-request';
 import { fetchAddress, splitCredentials } from '../net/credentials';
@@ -16,16 +17,8 @@ export type RangeReaderErrorCode =
   'aborted' | 'timeout' | 'range_unsupported' | 'http' | 'invalid_range' | 'too_large';
 
 /** Why a range couldn't be read. What isn't an answer at all fails as `fetch` does. */
-export class RangeReaderError extends Error {
+export class RangeReaderError extends CodedError<RangeReaderErrorCode> {
   override readonly name = 'RangeReaderError';
-
-  constructor(
-    readonly code: RangeReaderErrorCode,
-    message: string,
-    readonly status?: number,
-  ) {
-    super(message);
-  }
 }
 
 export interface RangeReaderOptions {

@@ -1,20 +1,14 @@
 /** Turns one encoded keyframe into a small JPEG picture, with the browser's own video decoder. */
 
 import { CONFIG } from '../../config/config';
+import { CodedError } from '../coded-error';
 import { createLogger } from '../log/logger';
 import { H264, HEVC, type KeyframePicture } from './keyframe-index';
 
 export type PreviewDecodeErrorCode = 'unavailable' | 'aborted' | 'unsupported' | 'timeout' | 'decode_failed';
 
-export class PreviewDecodeError extends Error {
+export class PreviewDecodeError extends CodedError<PreviewDecodeErrorCode> {
   override readonly name = 'PreviewDecodeError';
-
-  constructor(
-    readonly code: PreviewDecodeErrorCode,
-    message: string,
-  ) {
-    super(message);
-  }
 }
 
 export interface PreviewThumbnail {

@@ -1,21 +1,13 @@
 /** One request to a server that nobody here controls: what can end it early, how it fails, and its body in pieces. */
 
+import { CodedError } from '../coded-error';
 import { fetchAddress } from './credentials';
 
 export type FetchTextErrorCode = 'http' | 'too_large' | 'invalid_content' | 'timeout' | 'aborted';
 
 /** Why an answer couldn't be read; callers switch on the code. */
-export class FetchTextError extends Error {
+export class FetchTextError extends CodedError<FetchTextErrorCode> {
   override readonly name = 'FetchTextError';
-
-  constructor(
-    readonly code: FetchTextErrorCode,
-    message: string,
-    /** The answer's status, for the code "http". */
-    readonly status?: number,
-  ) {
-    super(message);
-  }
 }
 
 /** One request's cancel signal, fed by its caller and by any number of time limits. */

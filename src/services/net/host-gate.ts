@@ -146,6 +146,11 @@ export class HostGate {
   }
 }
 
+/** A server by its name and port; a text that is no address stands for itself. */
+export function hostOf(url: string): string {
+  return URL.parse(url)?.host || url;
+}
+
 /** The slot passes straight to the first that waits, or becomes free. */
 function release(state: HostState): void {
   const next = state.waiters.shift();

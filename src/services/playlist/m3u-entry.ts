@@ -1,4 +1,5 @@
 /** Reads the directives of one playlist entry into the fields of its channel. */
+import { isRecord } from '../json-values';
 import { type Channel, newChannel, UNCATEGORIZED_GROUP } from './channel';
 
 /** The attributes that fill each field of a channel; the first that isn't empty wins. */
@@ -169,7 +170,7 @@ export function applyExtHttp(channel: Channel, value: string): boolean {
   } catch {
     return false;
   }
-  if (typeof parsed !== 'object' || parsed === null || Array.isArray(parsed)) return false;
+  if (!isRecord(parsed)) return false;
 
   const headers: Record<string, string> = {};
   for (const [name, header] of Object.entries(parsed)) if (typeof header === 'string') headers[name] = header;

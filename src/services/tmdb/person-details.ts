@@ -7,11 +7,10 @@ import { groupAndEnrichTitles } from '../catalog/title-enrichment';
 import type { TitleGroup } from '../catalog/title-group';
 import { titleYear } from '../catalog/title-pictures';
 import { visibleIndexEntries } from '../catalog/visible-index';
-import { asText, isFiniteNumber } from '../json-values';
+import { asText, isFiniteNumber, recordsOf } from '../json-values';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { inLanguage, type TitlePerson } from './title-details';
 import { tmdbResolver } from './title-facts';
-import { rows } from './title-record';
 import { requestTmdb, typeOf } from './tmdb-requests';
 
 export interface PersonDetails {
@@ -57,7 +56,7 @@ export async function fetchPersonTitles(
 ): Promise<PersonTitle[]> {
   const path = `person/${person.id}/combined_credits`;
   const { cast, crew } = await requestTmdb(path, signal, CONFIG.TMDB.CREDITS_MAX_BYTES);
-  const credits = person.director ? rows(crew).filter(({ job }) => job === 'Director') : rows(cast);
+  const credits = person.director ? recordsOf(crew).filter(({ job }) => job === 'Director') : recordsOf(cast);
   const titlesOf = async (kind: CatalogKind): Promise<PersonTitle[]> => {
     const ofKind = credits.filter(({ media_type: type }) => type === typeOf(kind));
     const ids = new Set(ofKind.map(({ id }) => String(id)));

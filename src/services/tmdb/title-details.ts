@@ -2,9 +2,8 @@
 
 import { CONFIG } from '../../config/config';
 import type { CatalogKind } from '../catalog/catalog-entry';
-import { asRecord, asText, isFiniteNumber } from '../json-values';
+import { asRecord, asText, isFiniteNumber, recordsOf } from '../json-values';
 import { tmdbLanguage } from './local-titles';
-import { rows } from './title-record';
 import { requestTmdb, typeOf } from './tmdb-requests';
 
 export interface TitlePerson {
@@ -100,10 +99,13 @@ export function inLanguage(path: string): string {
 /** Directors, then actors. Who did both is there twice. */
 function parseTitleCredits(value: unknown): TitlePerson[] {
   const { crew, cast } = asRecord(value);
-  const directors = rows(crew).filter(
-    ({ job, jobs }) => job === 'Director' || rows(jobs).some((other) => other.job === 'Director'),
+  const directors = recordsOf(crew).filter(
+    ({ job, jobs }) => job === 'Director' || recordsOf(jobs).some((other) => other.job === 'Director'),
   );
-  return [...distinctPeople(directors, true, MAX_DIRECTORS), ...distinctPeople(rows(cast), false, MAX_CAST)];
+  return [
+    ...distinctPeople(directors, true, MAX_DIRECTORS),
+    ...distinctPeople(recordsOf(cast), false, MAX_CAST),
+  ];
 }
 
 function distinctPeople(credits: Record<string, unknown>[], director: boolean, limit: number): TitlePerson[] {
@@ -118,7 +120,7 @@ function distinctPeople(credits: Record<string, unknown>[], director: boolean, l
 
 /** Official trailers first. */
 function trailerKey(videos: unknown): string {
-  const trailers = rows(asRecord(videos).results).filter(
+  const trailers = recordsOf(asRecord(videos).results).filter(
     ({ site, type, key }) => site === 'YouTube' && type === 'Trailer' && /^[\w-]{11}$/.test(asText(key)),
   );
   return asText((trailers.find(({ official }) => official === true) ?? trailers[0])?.key);
@@ -130,7 +132,7 @@ function bestLogoPath(images: unknown): string {
     (language === 'en' ? 300 : language ? 0 : 200) +
     (asText(path).endsWith('.png') ? 50 : 0) +
     (isFiniteNumber(votes) ? votes : 0);
-  const logos = rows(asRecord(images).logos).filter((logo) => asText(logo.file_path) !== '');
+  const logos = recordsOf(asRecord(images).logos).filter((logo) => asText(logo.file_path) !== '');
   return asText(logos.sort((a, b) => score(b) - score(a))[0]?.file_path);
 }
 

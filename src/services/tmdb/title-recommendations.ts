@@ -2,10 +2,9 @@
 
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-entry';
-import { asRecord, isFiniteNumber, textsOf } from '../json-values';
+import { asRecord, isFiniteNumber, recordsOf, textsOf } from '../json-values';
 import { createLogger } from '../log/logger';
 import { isTmdbId } from './title-details';
-import { rows } from './title-record';
 import { requestTmdb, typeOf } from './tmdb-requests';
 
 const log = createLogger('TitleRecs');
@@ -44,7 +43,7 @@ export async function fetchTitleRecommendations(
 }
 
 function recommendedIds(recommendations: unknown): string[] {
-  const ids = rows(asRecord(recommendations).results)
+  const ids = recordsOf(asRecord(recommendations).results)
     .map(({ id }) => id)
     .filter((id) => isFiniteNumber(id) && id > 0);
   return [...new Set(ids.map(String))].slice(0, RECOMMENDATIONS);

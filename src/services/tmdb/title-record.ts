@@ -1,11 +1,11 @@
 /** What the film database says of one title, as it is read, checked and kept. */
 
 import type { CatalogKind } from '../catalog/catalog-entry';
-import { asRecord, asText, isFiniteNumber, isRecord, isText } from '../json-values';
+import { asRecord, asText, isFiniteNumber, isRecord, isText, recordsOf } from '../json-values';
 
-export interface TmdbTitleRecord {
-  /** In English; never empty. */
-  title: string;
+/** What a record hands on to the title with its copies. */
+export interface TitleFacts {
+  /** By the database's numbers. */
   genres: readonly number[];
   /** Image paths, or empty. */
   backdrop: string;
@@ -17,8 +17,6 @@ export interface TmdbTitleRecord {
   voteAverage: number;
   voteCount: number;
   keywords: readonly string[];
-  /** Which lookup made the record; older ones know less. */
-  discoveryVersion: number;
   year: number;
   /** YYYYMMDD, or 0. */
   releaseDate: number;
@@ -27,6 +25,13 @@ export interface TmdbTitleRecord {
   /** 0 for none. */
   collection: number;
   collectionName: string;
+}
+
+export interface TmdbTitleRecord extends TitleFacts {
+  /** In English; never empty. */
+  title: string;
+  /** Which lookup made the record; older ones know less. */
+  discoveryVersion: number;
 }
 
 /** Null says that the database has no such title; a bare text is the title alone, which earlier versions kept. */
@@ -52,14 +57,14 @@ export function parseTmdbTitle(kind: CatalogKind, answer: unknown): TmdbTitleRec
   const language = asText(details.original_language);
   return {
     title,
-    genres: distinct(rows(details.genres).map(({ id }) => id)).filter(isFiniteNumber),
+    genres: distinct(recordsOf(details.genres).map(({ id }) => id)).filter(isFiniteNumber),
     backdrop: asText(details.backdrop_path),
     poster: asText(details.poster_path),
     overview: asText(details.overview),
     popularity: numberOr0(details.popularity),
     voteAverage: numberOr0(details.vote_average),
     voteCount: numberOr0(details.vote_count),
-    keywords: distinct(rows(words.keywords ?? words.results).map(({ name }) => name)).filter(isText),
+    keywords: distinct(recordsOf(words.keywords ?? words.results).map(({ name }) => name)).filter(isText),
     discoveryVersion: DISCOVERY_VERSIONS[kind],
     ...parseDate(kind === 'movies' ? details.release_date : details.first_air_date),
     originalLanguage: /^[a-z]{2}$/.test(language) ? language : '',
@@ -98,11 +103,6 @@ export function normalizeTitleRecord(
 function parseDate(value: unknown): Pick<TmdbTitleRecord, 'year' | 'releaseDate'> {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(asText(value)) ?? [];
   return year ? { year: Number(year), releaseDate: Number(year + month + day) } : { year: 0, releaseDate: 0 };
-}
-
-/** The records of a list in an answer; empty for anything else. */
-export function rows(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.map(asRecord) : [];
 }
 
 function distinct<T>(values: readonly T[]): T[] {

@@ -2,7 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import type { CatalogKind } from '../catalog/catalog-entry';
-import { asRecord, entriesOf } from '../json-values';
+import { asRecord, entriesOf, recordsOf } from '../json-values';
 import { FetchTextError, fetchText } from '../net/fetch-text';
 import { StorageService } from '../storage/storage-service';
 import { parseTmdbTitle, readTitleRecord, type TmdbTitleRecord } from './title-record';
@@ -84,8 +84,7 @@ export async function fetchTmdbSearch(
   const answer = await fetchSmall(
     base ? `${base}/tmdb/${path}` : `${TMDB.BASE_URL}/${path}&api_key=${encodeURIComponent(key)}`,
   );
-  const { results } = asRecord(answer);
-  return (Array.isArray(results) ? results.map(asRecord) : [])
+  return recordsOf(asRecord(answer).results)
     .map((hit) => ({
       id: String(hit.id ?? ''),
       title: String((kind === 'movies' ? hit.title : hit.name) ?? ''),

@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import type { TaskChunk, TaskName, TaskPayload, TaskResult } from '../../worker/tasks';
+import { asRecord } from '../json-values';
 import { createLogger } from '../log/logger';
 import { type ChunkListener, type FatalReason, WorkerRpcClient } from './worker-rpc-client';
 
@@ -123,7 +124,7 @@ async function requestLogged(
   logger.info('App worker task started', 'event=worker.task.started', ...subject, `active=${runningTasks}`);
   try {
     const result = await client.request(task, payload, (chunk) => {
-      const kind = chunkKind(chunk);
+      const { kind } = asRecord(chunk);
       if (kind === 'channels' || kind === 'programmes') batches += 1;
       else if (kind === 'progress') progress += 1;
       onChunk?.(chunk);
@@ -143,8 +144,4 @@ async function requestLogged(
     );
     throw error;
   }
-}
-
-function chunkKind(chunk: unknown): unknown {
-  return typeof chunk === 'object' && chunk !== null && 'kind' in chunk ? chunk.kind : undefined;
 }

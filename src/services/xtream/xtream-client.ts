@@ -1,8 +1,10 @@
 /** The Player API of an Xtream Codes provider: one operation for each thing the system asks. */
+
 import { CONFIG } from '../../config/config';
+import { CodedError } from '../coded-error';
 import { createLogger } from '../log/logger';
 import { FetchTextError, fetchText } from '../net/fetch-text';
-import { HostGate, ProviderRefusedError } from '../net/host-gate';
+import { HostGate, hostOf, ProviderRefusedError } from '../net/host-gate';
 import { type Channel, newChannel, type PlaylistParseResult, UNCATEGORIZED_GROUP } from '../playlist/channel';
 import {
   httpUrlOrEmpty,
@@ -37,17 +39,8 @@ import {
 export type XtreamErrorCode =
   'refused' | 'cancelled' | 'timeout' | 'too_large' | 'request_failed' | 'invalid_json';
 
-export class XtreamRequestError extends Error {
+export class XtreamRequestError extends CodedError<XtreamErrorCode> {
   override readonly name = 'XtreamRequestError';
-
-  constructor(
-    readonly code: XtreamErrorCode,
-    message: string,
-    /** Only for "refused". */
-    readonly status?: number,
-  ) {
-    super(message);
-  }
 }
 
 export function isCancelledXtreamError(error: unknown): boolean {
@@ -158,10 +151,6 @@ export function askForAccount(
   return createXtreamClient(credentials)
     .getAccountInfo(signal)
     .catch(() => null);
-}
-
-function hostOf(url: string): string {
-  return URL.parse(url)?.host ?? url;
 }
 
 async function requestXtreamJson(url: string, limits: Limits, signal?: AbortSignal): Promise<unknown> {

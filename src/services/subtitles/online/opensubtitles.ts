@@ -1,6 +1,6 @@
 /** OpenSubtitles, through its REST API version 1. */
 
-import { asRecord, asText, isFiniteNumber } from '../../json-values';
+import { asRecord, asText, isFiniteNumber, recordsOf } from '../../json-values';
 import { createLogger } from '../../log/logger';
 import { FetchTextError, fetchText, fetchWithTimeout } from '../../net/fetch-text';
 import { subtitleFormatOf } from '../subtitle-text';
@@ -67,7 +67,7 @@ export function openSubtitlesProvider(
       try {
         const response = await request(`/subtitles?${openSubtitlesQuery(query, languages())}`);
         const { data } = asRecord(await response.json());
-        return Array.isArray(data) ? data.flatMap(readResult) : [];
+        return recordsOf(data).flatMap(readResult);
       } catch (error) {
         log.warn('search failed:', error);
         return [];
@@ -129,10 +129,10 @@ function plainId(id: string | number = ''): string {
   return String(id).replace(/^(?:tt)?0*/i, '');
 }
 
-function readResult(row: unknown): OnlineSubtitleResult[] {
-  const attributes = asRecord(asRecord(row).attributes);
-  const file = asRecord(Array.isArray(attributes.files) ? attributes.files[0] : null);
-  if (!file.file_id) return [];
+function readResult(row: Record<string, unknown>): OnlineSubtitleResult[] {
+  const attributes = asRecord(row.attributes);
+  const [file] = recordsOf(attributes.files);
+  if (!file?.file_id) return [];
   const fileName = asText(file.file_name);
   const { fps, download_count: downloads } = attributes;
   return [
