@@ -57,9 +57,7 @@ export function lookAt(app: App): Promise<Screen> {
       hasFocus:
         focused.length > 0 ||
         view.includes('view-player') ||
-        ['iframe', '.catalog-loading', '#view-loading'].some((one) =>
-          isOnScreen(document.querySelector(one)),
-        ),
+        [...document.querySelectorAll('iframe, .catalog-loading, #view-loading')].some(isOnScreen),
       loading: /^.*(?:Loading|Reconnecting|Connecting|Buffering).*$/m.exec(texts)?.[0] ?? '',
       content: [
         view,
