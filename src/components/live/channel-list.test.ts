@@ -127,6 +127,14 @@ test('the first OK previews, the second enlarges, and a version is asked for onc
   expect(list.handleBack()).toBe(false);
 });
 
+test('whoever adds favourites from their empty list finds all channels to choose from', async () => {
+  const [channel] = await showChannels('UK > One', 'UK > Two');
+  await open();
+  await press('red', 'green', 'select', 'down');
+  expect(focused()?.textContent).toBe('Two');
+  expect(StorageService.getFavorites()).toEqual([streamKey(channel!)]);
+});
+
 test('a channel without a picture says why in its place, and is not marked as playing', async () => {
   await showChannels('UK > One HD', 'UK > Two HD');
   await open();

@@ -3,7 +3,7 @@
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
-import { ALL_CHANNELS, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { ALL_CHANNELS, FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { ChannelSelection } from '../../services/stations/channel-selection';
 import { prepareChannelVersions } from '../../services/stations/station-versions';
 import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
@@ -73,6 +73,12 @@ export class ChannelList implements AppView {
         this.rail.showGroup(id);
         this.drawing.flush();
         this.focus.focusGroupColumn();
+      },
+      onChooseFavorites: () => {
+        const { group } = this.selection;
+        if (group === FAVORITES && this.column.rows.length === 0) this.rail.showGroup(ALL_CHANNELS);
+        this.drawing.flush();
+        if (!this.navigator.focused?.closest('.channel-column')) this.focus.focusChannelColumn();
       },
       onEdit: () => (this.editor?.isChannelEditing ? this.exitEditMode() : this.enterEditMode()),
       onReload: handlers.onReload,

@@ -39,6 +39,8 @@ export interface LiveActionsHandlers {
   /** Favourite mode was switched. */
   onChange(): void;
   onShowGroup(id: string): void;
+  /** Favourite mode begins. */
+  onChooseFavorites(): void;
   onEdit(): void;
   onReload(): void;
   /** A question has its answer: the focus returns to the button. */
@@ -146,6 +148,7 @@ export class LiveActions {
     if (on) {
       this.preview.stopMiniPreview();
       showToast(translate('live.favoriteModeOn'));
+      this.handlers.onChooseFavorites();
     }
     this.handlers.onChange();
   }

@@ -99,8 +99,10 @@ export class SettingsView implements AppView {
     this.nav = new SpatialNavigator(container, (element) => this.onFocus(element));
     this.rail = new CategoryRail(container);
     this.dropdowns = new Dropdowns(this.nav, (dropdown, value) => {
-      if (dropdown.id === 'text-size') applyTextSize(value);
-      else if (dropdown.id === 'epg-offset-source') this.pieces.corrections.update();
+      if (dropdown.id === 'text-size') {
+        applyTextSize(value);
+        dropdown.scrollIntoView({ block: 'nearest' }); // everything above it has grown
+      } else if (dropdown.id === 'epg-offset-source') this.pieces.corrections.update();
     });
     this.movement = new PageMovement(this.nav, this.rail, this.dropdowns);
     const health = new HealthCheck(this);
