@@ -14,11 +14,12 @@ import { StorageService } from '../../services/storage/storage-service';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { SearchedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
+import { XtreamRequestError } from '../../services/xtream/xtream-client';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
 import { listPlayedCopy } from '../catalog/detail/saved-titles';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
-import { playButton } from '../catalog/detail/title-frame';
+import { playButton, titleButton } from '../catalog/detail/title-frame';
 import { type OpenedCopy, TitlePageBase } from '../catalog/detail/title-page';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -80,6 +81,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
       if (info) copies.add(series.seriesId, info);
     } catch (error) {
       host.requestFailed('Series detail load', error, signal);
+      if (error instanceof XtreamRequestError) this.tryLater(shown, error.retryInMs, signal);
     }
     if (signal.aborted) return;
     shown.isAnswered = true;
@@ -90,6 +92,13 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     const checked = subtitles.checkOnline(this.searchedEpisode(shown), signal);
     if (host.currentGroup) await this.readOtherCopies(shown, host.currentGroup, signal);
     await checked;
+  }
+
+  /** Who refused may be asked again after a while, and not before. */
+  private tryLater(shown: OpenSeries, delay: number | undefined, signal: AbortSignal): void {
+    if (delay === undefined) return;
+    const timer = setTimeout(() => void this.openDetail(shown.series), delay);
+    signal.addEventListener('abort', () => clearTimeout(timer));
   }
 
   /** Other copies may name the episodes, have better files, or be the better choice. */
@@ -121,7 +130,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
 
   /** Episodes that couldn't be had are asked for again. */
   override resume(): void {
-    if (this.shown && !this.shown.info) this.shown.isComplete = false;
+    if (this.shown && !this.shown.info) Object.assign(this.shown, { isComplete: false, isAnswered: false });
     super.resume();
   }
 
@@ -175,9 +184,13 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   private playButtons(shown: OpenSeries): SafeMarkup[] {
     const next = shown.nextUp();
     if (!next) {
+      if (shown.isAnswered) {
+        const button = { key: PLAY_NEXT, label: translate('welcome.tryAgain'), isMain: true };
+        return shown.info ? [] : [titleButton(button)];
+      }
       // Until the episodes are known: whoever opens a series and presses OK wants to watch it.
       const text = translate(shown.playsOnceKnown ? 'common.loading' : 'catalog.play');
-      return shown.isAnswered ? [] : [playButton({ key: PLAY_NEXT, label: text, isMain: true })];
+      return [playButton({ key: PLAY_NEXT, label: text, isMain: true })];
     }
     const { id, season, episode } = next.episode;
     const word = translate(next.isLeft ? 'common.resume' : 'catalog.play');
@@ -236,6 +249,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     if (episodeSubs) this.readSubtitlesOf(shown, episodeSubs);
     else if (season) this.selectSeason(shown, Number(season));
     else if (episodeId) this.playEpisode(shown, episodeId);
+    else if (element.dataset.action === PLAY_NEXT && shown.isAnswered) void this.openDetail(shown.series);
     else if (element.dataset.action === PLAY_NEXT) {
       shown.playsOnceKnown = true;
       this.renderDetail();

@@ -41,6 +41,16 @@ export type XtreamErrorCode =
 
 export class XtreamRequestError extends CodedError<XtreamErrorCode> {
   override readonly name = 'XtreamRequestError';
+
+  constructor(
+    code: XtreamErrorCode,
+    message: string,
+    status?: number,
+    /** Only for "refused": until the provider may be asked again. */
+    readonly retryInMs?: number,
+  ) {
+    super(code, message, status);
+  }
 }
 
 export function isCancelledXtreamError(error: unknown): boolean {
@@ -197,7 +207,7 @@ function parseJson(text: string): unknown {
 function toXtreamError(error: unknown): XtreamRequestError {
   if (error instanceof XtreamRequestError) return error;
   if (error instanceof ProviderRefusedError) {
-    return new XtreamRequestError('refused', error.message, error.status);
+    return new XtreamRequestError('refused', error.message, error.status, error.retryInMs);
   }
   switch (error instanceof FetchTextError && error.code) {
     case 'aborted':

@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest';
+import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
+import { parentalLock } from '../../services/parental/parental-lock';
+import { StorageService } from '../../services/storage/storage-service';
+import { XtreamRequestError } from '../../services/xtream/xtream-client';
+import { account, copies } from '../catalog/detail/version-test-kit';
+import { SeriesView } from './series-view';
+
+vi.mock('../../services/catalog/xtream-lists', { spy: true });
+
+test.each([
+  [
+    'a provider that refuses is asked again by itself',
+    new XtreamRequestError('refused', '', 403, 500),
+    false,
+  ],
+  ['one that is down when the viewer wants it', new XtreamRequestError('request_failed', ''), true],
+])('episodes that could not be read: %s', async (_what, failure, byHand) => {
+  await StorageService.init();
+  parentalLock.setAdultShown(true);
+  document.body.innerHTML = '<div class="view"></div>';
+  const container = document.querySelector<HTMLElement>('.view')!;
+  const view = new SeriesView(container, {
+    ...{ onRevealTabBar: () => {}, tabBarFocused: () => false, onBack: () => {} },
+    ...{ onPlayVod: () => {}, onOpenCatalogTitle: () => {}, onPlayTrailer: () => {} },
+  });
+  const first = { id: 'e1', title: 'The Bet', season: 1, episode: 1, durationSecs: 0, subtitles: [] };
+  const episode = { ...first, plot: '', poster: '', containerExtension: 'mp4' };
+  const about = { plot: '', genre: '', releaseDate: '', cast: '', director: '', tmdbId: '' };
+  const info = { seasons: [1], episodesBySeason: new Map([[1, [episode]]]), about };
+  vi.mocked(cachedSeriesInfo).mockRejectedValueOnce(failure).mockResolvedValue(info);
+
+  void view.openGroupItem(account, copies('EN - Show'), () => {});
+  await expect.poll(() => container.textContent).toContain('Unable to load episodes.');
+  expect(view.nav.focused?.textContent).toContain('Try again');
+  if (byHand) view.handleAction('select');
+  await expect.poll(() => view.nav.focused?.textContent).toContain('Play S1 · E1');
+});
