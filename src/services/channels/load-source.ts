@@ -82,8 +82,9 @@ class XtreamSourceLoad {
     output: LiveOutput,
     catalog: XtreamLiveStreamsResult,
   ): Promise<{ result: PlaylistParseResult; streams: XtreamLiveStream[] }> {
-    const categories = await this.client.getLiveCategories();
     const streams = catalog.available ? catalog.streams : await this.client.getLiveStreams();
+    // All other sources wait for this one: a silent provider isn't asked for what nothing needs.
+    const categories = streams.length ? await this.client.getLiveCategories() : [];
     logger.info(
       'Xtream Player API live catalog completed',
       'event=xtream.live_api.completed',
