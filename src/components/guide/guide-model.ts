@@ -1,6 +1,8 @@
 /** What the guide shows, whichever layout draws it: a station of a group, a day, and which part has the focus. */
 
+import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
+import { epgStore } from '../../services/guide/epg-store';
 import type { GuideChannelId, Programme } from '../../services/guide/guide-types';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
@@ -136,6 +138,11 @@ export class GuideModel {
 /** Also of a station that has other versions: the guide of the first one that has any. */
 export function guideOf(station: ChannelVersionGroup | undefined): GuideChannelId | null {
   return station ? guideChannelForGroup(station) : null;
+}
+
+/** Where a station has no programmes. */
+export function emptyText(): string {
+  return translate(epgStore.isAwaited ? 'common.loading' : 'epg.noData');
 }
 
 export function stateOf({ start, stop }: Programme, now: number): 'past' | 'live' | 'future' {

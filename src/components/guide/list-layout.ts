@@ -22,7 +22,7 @@ import {
 } from './guide-controls';
 import { todayIndex } from './guide-days';
 import type { GuideLayout, GuideParts } from './guide-layout';
-import { clamp, guideOf } from './guide-model';
+import { clamp, emptyText, guideOf } from './guide-model';
 import { MarkedItem } from './marked-item';
 import { programmeRows } from './programme-row';
 
@@ -176,7 +176,7 @@ export class ListLayout implements GuideLayout {
           id="epg-programmes" data-key="epg-programmes">${
             this.shown.length > 0
               ? this.programmes.markup()
-              : html`<p class="epg-no-programmes ${model.hasFocus('programmes') ? 'focused' : ''}">${translate('epg.noData')}</p>`
+              : html`<p class="epg-no-programmes ${model.hasFocus('programmes') ? 'focused' : ''}">${emptyText()}</p>`
           }</div>
       </div>
     </div>`;

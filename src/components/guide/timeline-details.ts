@@ -7,7 +7,7 @@ import { truncateText } from '../../services/guide/programme-texts';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { progressBar } from '../toolkit/progress-bar';
-import { stateOf } from './guide-model';
+import { emptyText, stateOf } from './guide-model';
 
 const MINUTE = 60_000;
 
@@ -20,7 +20,7 @@ export function timelineDetailMarkup(
   const name = html`<span class="epg-detail-station" dir="auto">${stationTitle(station)}</span>`;
   if (!programme) {
     return html`<div class="epg-detail-main" data-key="none"><div class="epg-detail-facts">${name}</div>
-      <h2 class="epg-detail-title is-empty">${translate('epg.noData')}</h2></div>`;
+      <h2 class="epg-detail-title is-empty">${emptyText()}</h2></div>`;
   }
   const { start, stop, title, description } = programme;
   const state = stateOf(programme, now);

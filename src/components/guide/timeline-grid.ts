@@ -20,7 +20,7 @@ import { bellIcon, CHEVRON_LEFT_ICON, REPLAY_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
-import { type GuideModel, guideOf, stateOf } from './guide-model';
+import { emptyText, type GuideModel, guideOf, stateOf } from './guide-model';
 import { MarkedItem } from './marked-item';
 import {
   alignToStep,
@@ -282,7 +282,7 @@ function keyOf({ primary }: ChannelVersionGroup): string {
 }
 
 function emptyMarkup(hasFocus: boolean): SafeMarkup {
-  return html`<div class="epg-tl-empty ${hasFocus ? 'focused' : ''}">${translate('epg.noData')}</div>`;
+  return html`<div class="epg-tl-empty ${hasFocus ? 'focused' : ''}">${emptyText()}</div>`;
 }
 
 /** In order, and never two with one start: the focus goes by it. */

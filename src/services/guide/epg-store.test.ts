@@ -81,6 +81,17 @@ test.each([
   expect([titleOn(NEWS), store.getOutdatedSince()]).toEqual(['New', null]);
 });
 
+test('programmes are awaited until the first guide has come or failed, and whoever shows that hears of it', async () => {
+  const guide = await sendGuide();
+  await guide.answer({ status: 503, delayMs: 300 });
+  const load = store.load([from(guide.url)], [NEWS]);
+  await expect.poll(() => store.isAwaited).toBe(true);
+  const said: boolean[] = [];
+  store.onChange(() => said.push(store.isAwaited));
+  await load;
+  expect(said.at(-1)).toBe(false);
+});
+
 test('other channels: what the guide has is kept and cut, what it lacks is fetched', async () => {
   const guide = await sendGuide(programmeXml('news', 'Today'), programmeXml('sport', 'Match'));
   const sport = channel('Sport', { id: 'sport' });

@@ -16,13 +16,13 @@ const logger = createLogger('EPG');
 
 export class EpgStore {
   private readonly changes = new Changes();
-  /** New programmes are there, or a guide is known to be out of date now. */
+  /** New programmes are there, or a guide couldn't be loaded. */
   readonly onChange = this.changes.onChange;
   /** Raised whenever the guide channels change. */
   mappingRevision = 0;
   private readonly loader = new GuideLoader({
     onGuides: () => this.merge(),
-    onOutdated: () => this.changes.tell(),
+    onFailure: () => this.changes.tell(),
   });
   private merged = new MergedGuides([], this.loader.guides);
   /** Without the changes that the present merge has seen. */
@@ -46,6 +46,11 @@ export class EpgStore {
   /** Raised whenever a list of `programmes` comes, goes or is replaced; also by `findChannelId`. */
   get programmesRevision(): number {
     return this.earlierChanges + this.merged.copyChanges;
+  }
+
+  /** There are no programmes yet, but some may come. */
+  get isAwaited(): boolean {
+    return this.loader.isDownloading && Object.keys(this.programmes).length === 0;
   }
 
   // Loading. Operations run one after another.

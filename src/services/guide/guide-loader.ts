@@ -25,8 +25,8 @@ import type { XMLTVParserOptions } from './xmltv-parser';
 export interface GuideLoaderHandlers {
   /** Other guides are there than before. */
   onGuides(): void;
-  /** A guide couldn't be renewed; its old programmes stay. */
-  onOutdated(): void;
+  /** A guide couldn't be loaded; its old programmes stay. */
+  onFailure(): void;
 }
 
 interface Download {
@@ -70,6 +70,10 @@ export class GuideLoader {
   private readonly downloads = new Map<string, Download>();
 
   constructor(private readonly handlers: GuideLoaderHandlers) {}
+
+  get isDownloading(): boolean {
+    return this.downloads.size > 0;
+  }
 
   /** Doesn't wait for anything asked for before: a provider may hang for minutes. */
   restoreCached(sources: readonly EpgSource[], channels: readonly Channel[] | null): Promise<void> {
@@ -284,15 +288,16 @@ export class GuideLoader {
 
   private markOutdated(url: string): void {
     const guide = this.guides.get(url);
-    if (!guide?.hasProgrammes) return;
-    guide.refreshFailed = true;
-    logger.warn(
-      'Showing an older guide',
-      'event=epg.outdated',
-      url,
-      `ageMinutes=${ageMinutes(guide.timestamp)}`,
-    );
-    this.handlers.onOutdated();
+    if (guide?.hasProgrammes) {
+      guide.refreshFailed = true;
+      logger.warn(
+        'Showing an older guide',
+        'event=epg.outdated',
+        url,
+        `ageMinutes=${ageMinutes(guide.timestamp)}`,
+      );
+    }
+    this.handlers.onFailure();
   }
 }
 
