@@ -6,7 +6,7 @@
  *
  * It looks after every few presses whether the application still stands. What is wrong is printed with the last presses
  * and a picture; the end says whether the evening held. Timing differs between runs, so a seed leads to the same
- * presses, not always to the same fault.
+ * presses, not always to the same fault. Even seeds have the largest text.
  */
 
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -48,7 +48,8 @@ const accounts = [provider, neighbour].map(({ account: { server: url, ...xtream 
   ...{ url, source: 'xtream', xtream },
 }));
 const link = { id: 'pllink', name: 'Link', url: `${neighbour.url}/many/500.m3u`, source: 'url' };
-const stored = { playlists: [...accounts, link], first_run_setup_done: true };
+const textSize = seed % 2 === 0 ? '150' : '100';
+const stored = { playlists: [...accounts, link], first_run_setup_done: true, text_size: textSize };
 const app = new App(server, profile, { stored });
 const moods = new ProviderMoods([provider, neighbour], seed);
 const presses = new Presses(app, seed);
@@ -62,7 +63,7 @@ let unchanged = 0;
 let loadingSince = 0;
 let restarts = 0;
 
-console.log(`Seed ${seed}, ${minutes} minutes`);
+console.log(`Seed ${seed}, ${minutes} minutes, text at ${textSize} %`);
 await begin();
 await app.see('[data-live-group-key]', { within: 120_000 });
 await things.fill(provider, ACCOUNT, minutes);

@@ -112,7 +112,11 @@ export class Presses {
     } else if (how === 'held') {
       const name = `Arrow${direction.charAt(0).toUpperCase()}${direction.slice(1)}`;
       this.note(`(${direction}…)`);
-      for (let step = 0; step < 25; step++) await page.keyboard.down(name);
+      const seconds = this.roll() < 0.2 ? 4 * this.roll() : 0;
+      for (const end = Date.now() + seconds * 1000; Date.now() < end; await page.waitForTimeout(30)) {
+        await page.keyboard.down(name);
+      }
+      for (let step = 0; step < 25; step++) await page.keyboard.down(name); // as if the machine caught up
       await page.keyboard.up(name);
     } else if (key === 'ok' && (await page.evaluate(isGuarded))) {
       await this.press('back');
