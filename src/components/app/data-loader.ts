@@ -278,9 +278,8 @@ function cameEmpty(hasXtream: boolean): boolean {
 }
 
 function nothingAnswered(): boolean {
-  const failures = StorageService.getPlaylistFailStreaks();
   const enabled = StorageService.getPlaylists().filter(isSourceEnabled);
-  return enabled.length > 0 && enabled.every(({ id }) => (failures[id] ?? 0) > 0);
+  return enabled.length > 0 && enabled.every(({ id }) => channelStore.missingReason(id) === 'failed');
 }
 
 /** What the viewer is told; the channels may be those of an earlier day. */
@@ -289,18 +288,18 @@ function outcome(): string {
     return translate(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : 'app.loadFailed');
   }
   const missing = missingSource();
-  return missing
-    ? `${sourceDisplayName(missing)}${colon()}${translate('channel.sourceFailed')}`
-    : translatePlural('app.channelsLoaded', channelStore.channels.length);
+  if (!missing) return translatePlural('app.channelsLoaded', channelStore.channels.length);
+  const isAwaited = channelStore.missingReason(missing.id) === 'awaited';
+  const reason = translate(isAwaited ? 'common.loading' : 'channel.sourceFailed');
+  return `${sourceDisplayName(missing)}${colon()}${reason}`;
 }
 
-/** One that failed and has no channels from earlier: a changed password may be wrong, a subscription over. */
+/** One without channels, not even from earlier: a changed password may be wrong, a subscription over. */
 function missingSource(): PlaylistSource | undefined {
-  const failures = StorageService.getPlaylistFailStreaks();
   return StorageService.getPlaylists().find(
     (source) =>
       isSourceEnabled(source) &&
-      (failures[source.id] ?? 0) > 0 &&
+      channelStore.missingReason(source.id) &&
       !channelStore.allChannels.some(({ playlistIds }) => playlistIds.includes(source.id)),
   );
 }

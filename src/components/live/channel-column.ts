@@ -103,7 +103,7 @@ export class ChannelColumn {
     const { source } = this.live.selection;
     if (this.isRecent) return 'channel.recentEmpty';
     if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
-    return hasFailed(source) ? 'channel.sourceFailed' : 'channel.empty';
+    return missingMessage(source) ?? 'channel.empty';
   }
 
   private renderRow(row: ListRow, position: number, place: SafeMarkup): SafeMarkup {
@@ -166,11 +166,11 @@ function favoriteToggle(isOn: boolean): SafeMarkup {
   return html`<span class="favorite-toggle ${isOn ? 'is-on' : ''}">${raw(STAR_ICON)}</span>`;
 }
 
-/** Whether nothing came from the selected source, or from any while all are shown. */
-function hasFailed(source: string): boolean {
-  const failures = StorageService.getPlaylistFailStreaks();
-  const shown = StorageService.getPlaylists().filter(
-    (playlist) => isSourceEnabled(playlist) && (!source || playlist.id === source),
-  );
-  return shown.length > 0 && shown.every(({ id }) => (failures[id] ?? 0) > 0);
+/** When nothing came from the selected source, or from any while all are shown. */
+function missingMessage(source: string): MessageKey | null {
+  const reasons = StorageService.getPlaylists()
+    .filter((playlist) => isSourceEnabled(playlist) && (!source || playlist.id === source))
+    .map(({ id }) => channelStore.missingReason(id));
+  if (!reasons.length || reasons.includes(null)) return null;
+  return reasons.includes('awaited') ? 'common.loading' : 'channel.sourceFailed';
 }

@@ -1,6 +1,7 @@
 /** The editor of the viewer's sources. What is changed here stays on the page until it is saved. */
 
 import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
 import { createLogger } from '../../services/log/logger';
 import { FetchTextError, fetchText } from '../../services/net/fetch-text';
 import { demoSource, isDemoOffered } from '../../services/sources/demo-source';
@@ -190,7 +191,7 @@ function addMenu(isOpen: boolean): SafeMarkup {
 /** What is known of a link without asking its server. */
 function linkStatus({ id, url }: PlaylistSource, accounts: readonly PlaylistSource[]): StatusText {
   const account = accounts.find((candidate) => belongsTo(url, candidate));
-  const hasFailed = (StorageService.getPlaylistFailStreaks()[id] ?? 0) > 0;
+  const hasFailed = channelStore.missingReason(id) === 'failed';
   const texts = [
     ...(account ? [translate('settings.sameServiceAs', { name: sourceDisplayName(account) })] : []),
     ...(hasFailed ? [translate('settings.lastLoadFailed')] : []),

@@ -11,10 +11,11 @@ import type { Channel, EpgSource } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
 import { runInTurns } from '../timing/page-turns';
+import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels } from './cached-channels';
 import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
-import { type MergedSources, type PlaylistLoadProgress, refreshSources } from './refresh-sources';
+import { type MergedSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 
 /** A merged list on its way into the store. */
 export interface LoadedChannels {
@@ -41,6 +42,18 @@ export type ProgressListener = (progress: PlaylistLoadProgress) => void;
 
 /** A source that failed this often in a row no longer keeps the others from being cached. */
 const FAILURES_UNTIL_LEFT_OUT = 2;
+/** Between two attempts to get what is missing, at first and at last. */
+const FIRST_RETRY_MS = 30_000;
+const LAST_RETRY_MS = 15 * 60_000;
+
+/** Sources that are asked again until all have given their channels. */
+interface SourceRun {
+  readonly loads: SourceLoads;
+  /** Of the sources as they were asked. */
+  readonly signature: string;
+  /** How often in a row each source had failed before. */
+  readonly earlierFailures: Readonly<Record<string, number>>;
+}
 
 const logger = createLogger('Playlist');
 
@@ -49,6 +62,8 @@ export class ChannelLoading {
   private readonly loads = new NewestLoad<readonly Channel[]>();
   /** All sources of the last load answered with something else than a playlist. */
   gotNoPlaylist = false;
+  /** Sources whose channels are still to come. */
+  awaitedIds: readonly string[] = [];
 
   constructor(private readonly holder: ChannelHolder) {}
 
@@ -59,6 +74,7 @@ export class ChannelLoading {
       if (!length) return this.finishEmpty();
       if (await this.loadFromCache(signal, false)) {
         this.logLoadCompleted('cache', length, 0);
+        void this.getMissing(startRun(), { failedIds: failedIds(), awaitedIds: [] }, signal);
         return this.holder.channels;
       }
       if (!signal.aborted) {
@@ -77,7 +93,10 @@ export class ChannelLoading {
   reread(): Promise<readonly Channel[]> {
     return this.loads.run(async (signal) => {
       await flushPlaylistCacheWrites();
-      if (await this.loadFromCache(signal, true)) return this.holder.channels;
+      if (await this.loadFromCache(signal, true)) {
+        void this.getMissing(startRun(), { failedIds: failedIds(), awaitedIds: [] }, signal);
+        return this.holder.channels;
+      }
       return this.loadFromNetwork(signal);
     });
   }
@@ -114,6 +133,7 @@ export class ChannelLoading {
       loadedAt: read.loadedAt,
     };
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
+    this.awaitedIds = [];
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
     const held = this.holder.allChannels.length;
     logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
@@ -126,32 +146,74 @@ export class ChannelLoading {
   ): Promise<readonly Channel[]> {
     if (signal.aborted) return this.holder.channels;
     const stopTimer = logger.time('refresh');
-    const sources = enabledSources();
-    const signature = playlistSourceSignature();
-    if (!sources.length) {
+    const { length } = enabledSources();
+    if (!length) {
       logger.info('No playlist sources enabled');
       return this.finishEmpty();
     }
-    const report: ProgressListener = (progress) => {
+    const run = startRun((progress) => {
       if (!signal.aborted) onProgress?.(progress);
-    };
-    const merged = await refreshSources(sources, report, signal);
-    if (!signal.aborted) this.gotNoPlaylist = merged.strayIds.length === sources.length;
-    const loadedAt = Date.now();
-    const isKept = await this.keepCached(merged, sources.length, signal);
-    if (
-      signal.aborted ||
-      !(isKept || (await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted)))
-    ) {
-      return this.holder.channels;
-    }
+    });
+    run.loads.ask();
+    await run.loads.enough();
+    const merged = await run.loads.merge();
+    if (signal.aborted) return this.holder.channels;
+    this.gotNoPlaylist = merged.strayIds.length === length;
+    const isKept = await this.keepCached(merged, length, signal);
+    if (signal.aborted || !(await this.install(run, merged, isKept, signal))) return this.holder.channels;
 
-    cacheMerged(merged, updateFailStreaks(merged.failedIds), signature, loadedAt);
     const guides = merged.epgSources.length;
     logger.info(`Refresh complete: ${merged.channels.length} total channels, ${guides} epg sources`);
     stopTimer();
-    this.logLoadCompleted('network', sources.length, merged.failedIds.length);
+    this.logLoadCompleted('network', length, merged.failedIds.length);
+    void this.getMissing(run, merged, signal);
     return this.holder.channels;
+  }
+
+  /** False when it was no longer wanted. */
+  private async install(
+    run: SourceRun,
+    merged: MergedSources,
+    keepsList: boolean,
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const loadedAt = Date.now();
+    this.awaitedIds = merged.awaitedIds;
+    const isInPlace =
+      keepsList || (await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted));
+    if (isInPlace) cacheMerged(merged, updateFailStreaks(run, merged), run.signature, loadedAt);
+    return isInPlace;
+  }
+
+  /** Who is silent is waited for, and who has failed is asked again, until the channels of all are there. */
+  private async getMissing(
+    run: SourceRun,
+    { failedIds, awaitedIds }: Pick<MergedSources, 'failedIds' | 'awaitedIds'>,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { loads } = run;
+    const pause = new RetryPause(FIRST_RETRY_MS, LAST_RETRY_MS);
+    while (failedIds.length + awaitedIds.length) {
+      const { answered } = loads;
+      const missing = failedIds;
+      if (!awaitedIds.length) await pause.wait(signal);
+      if (signal.aborted) return;
+      if (!awaitedIds.length) loads.ask(({ id }) => missing.includes(id));
+      await loads.end();
+      if (loads.answered === answered && !awaitedIds.length) continue;
+      loads.ask(); // also those whose channels came from the cache
+      await loads.end();
+      const merged = await loads.merge();
+      if (signal.aborted || !(await this.install(run, merged, this.hasMore(merged), signal))) return;
+      ({ failedIds, awaitedIds } = merged);
+    }
+  }
+
+  /** What the viewer has already isn't taken away because its source fails now. */
+  private hasMore({ failedIds }: MergedSources): boolean {
+    return this.holder.allChannels.some(({ playlistIds }) =>
+      playlistIds.every((id) => failedIds.includes(id)),
+    );
   }
 
   /** While no source answers, an old list is better than none: its channels may well play. */
@@ -191,22 +253,37 @@ function isStoredChoice(choice: readonly string[] | null): boolean {
   return JSON.stringify(choice) === JSON.stringify(StorageService.getLiveCountries());
 }
 
-/** How often in a row each of the failed sources has failed now. All others start anew. */
-function updateFailStreaks(failedIds: readonly string[]): number[] {
-  const before = StorageService.getPlaylistFailStreaks();
-  const streaks = failedIds.map((id) => [id, (before[id] ?? 0) + 1] as const);
+function startRun(onProgress?: ProgressListener): SourceRun {
+  return {
+    loads: new SourceLoads(enabledSources(), onProgress),
+    signature: playlistSourceSignature(),
+    earlierFailures: StorageService.getPlaylistFailStreaks(),
+  };
+}
+
+/** The enabled sources that had nothing to give when they were last asked. */
+function failedIds(): string[] {
+  const failures = StorageService.getPlaylistFailStreaks();
+  return enabledSources().flatMap(({ id }) => (failures[id] ? [id] : []));
+}
+
+/** How often in a row each of the missing sources has failed now. All others start anew. */
+function updateFailStreaks({ earlierFailures }: SourceRun, merged: MergedSources): number[] {
+  const missing = [...merged.failedIds, ...merged.awaitedIds];
+  const streaks = missing.map((id) => [id, (earlierFailures[id] ?? 0) + 1] as const);
   StorageService.setPlaylistFailStreaks(Object.fromEntries(streaks));
   return streaks.map(([, count]) => count);
 }
 
 /** One failure must not replace a good cache by a list without that source's channels; a second one may. */
 function cacheMerged(
-  { channels, epgSources }: MergedSources,
+  { channels, epgSources, awaitedIds }: MergedSources,
   failures: readonly number[],
   signature: string,
   loadedAt: number,
 ): void {
-  if (failures.some((count) => count < FAILURES_UNTIL_LEFT_OUT) || (failures.length && !channels.length)) {
+  const isTooEarly = awaitedIds.length || failures.some((count) => count < FAILURES_UNTIL_LEFT_OUT);
+  if (isTooEarly || (failures.length && !channels.length)) {
     logger.warn('Skipping cache write because one or more playlists failed');
     return;
   }

@@ -31,6 +31,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
@@ -107,6 +108,46 @@ test('the next start reads the cache; a source must fail twice before it is left
   await expirePlaylistCache();
   expect(names((await nextStart()).channels)).toEqual(['One']); // nobody answers: what was known stays
   expect(requests).toEqual(['a.tv', 'b.tv']);
+});
+
+test('a source that keeps silent holds back no other, and its channels join them in their place', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  let answer = (_response: Response) => {};
+  hosts.set('a.tv', () => new Promise((resolve) => (answer = resolve)));
+  hosts.set('b.tv', playlist('', ['Two', 'B', 'http://s/2']));
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  const load = store.load();
+  await vi.waitFor(() => expect(requests).toEqual(['a.tv', 'b.tv']));
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect(names(await load)).toEqual(['Two']);
+  expect([store.missingReason('a'), store.missingReason('b')]).toEqual(['awaited', null]);
+  answer(playlist('', ['One', 'A', 'http://s/1'])());
+  await vi.waitFor(() => expect(names(store.channels)).toEqual(['One', 'Two']));
+  expect(names((await nextStart()).channels)).toEqual(['One', 'Two']);
+  expect(requests).toEqual([]);
+});
+
+test('a source that is back brings its channels by itself, and takes none away that fails meanwhile', async () => {
+  const backOnline = () => dispatchEvent(new Event('online'));
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  await store.load();
+  expect([names(store.channels), store.missingReason('b')]).toEqual([['One'], 'failed']);
+  await store.refresh();
+  const next = await nextStart(); // from the cache, without the source that has failed twice
+  hosts.set('b.tv', playlist('', ['Two', 'B', 'http://s/2']));
+  hosts.delete('a.tv');
+  backOnline();
+  await vi.waitFor(() => expect(requests).toContain('a.tv'));
+  expect(names(next.channels)).toEqual(['One']);
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  await vi.waitFor(() => {
+    backOnline();
+    expect(names(next.channels)).toEqual(['One', 'Two']);
+  });
+  expect(StorageService.getPlaylistFailStreaks()).toEqual({});
 });
 
 test.each([

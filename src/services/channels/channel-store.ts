@@ -92,6 +92,12 @@ export class ChannelStore implements ChannelHolder {
     return this.loading.gotNoPlaylist;
   }
 
+  /** Why an enabled source has no new channels: its server keeps silent so far, or it gave none when last asked. */
+  missingReason(sourceId: string): 'awaited' | 'failed' | null {
+    if (this.loading.awaitedIds.includes(sourceId)) return 'awaited';
+    return StorageService.getPlaylistFailStreaks()[sourceId] ? 'failed' : null;
+  }
+
   // Filling the store
 
   /**

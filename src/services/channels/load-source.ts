@@ -83,7 +83,7 @@ class XtreamSourceLoad {
     catalog: XtreamLiveStreamsResult,
   ): Promise<{ result: PlaylistParseResult; streams: XtreamLiveStream[] }> {
     const streams = catalog.available ? catalog.streams : await this.client.getLiveStreams();
-    // All other sources wait for this one: a silent provider isn't asked for what nothing needs.
+    // A silent provider, for which the viewer may be waiting, isn't asked for what nothing needs.
     const categories = streams.length ? await this.client.getLiveCategories() : [];
     logger.info(
       'Xtream Player API live catalog completed',

@@ -1,4 +1,4 @@
-/** Loads every enabled source and merges what they hold into one list. */
+/** Asks every enabled source for its channels, and merges what they hold into one list. */
 import { createLogger } from '../log/logger';
 import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
@@ -11,9 +11,9 @@ export interface PlaylistLoadProgress {
   /** From 1, among the enabled sources. */
   sourceNumber: number;
   sourceCount: number;
-  /** Of the current source. */
+  /** Of that source. */
   inputBytes: number;
-  /** Over all sources so far. */
+  /** Over all sources. */
   channelsProcessed: number;
   channelsKept: number;
 }
@@ -24,68 +24,111 @@ export interface MergedSources {
   failedIds: string[];
   /** Those of the failed ones whose address gives no playlist. */
   strayIds: string[];
+  /** Those that haven't answered yet. */
+  awaitedIds: string[];
 }
+
+/** How long sources that keep silent hold back the channels of the others. */
+const PATIENCE_MS = 10_000;
 
 const logger = createLogger('Playlist');
 
-/**
- * Sources load one after another. One that fails is noted and left out; the others are not affected.
- * @param signal nobody waits for the remaining sources once it has ended
- */
-export async function refreshSources(
-  sources: readonly PlaylistSource[],
-  onProgress: (progress: PlaylistLoadProgress) => void,
-  signal: AbortSignal,
-): Promise<MergedSources> {
-  const merge = new SourceMerge();
-  const failedIds: string[] = [];
-  const strayIds: string[] = [];
-  let processed = 0;
-  let kept = 0;
-  for (const [index, source] of sources.entries()) {
-    if (signal.aborted) break;
-    const load = index + 1;
+/** The enabled sources on their way into one list. All are asked at once, and none waits for another. */
+export class SourceLoads {
+  private readonly results = new Map<PlaylistSource, PlaylistParseResult>();
+  private readonly failures = new Map<PlaylistSource, unknown>();
+  private readonly running = new Map<PlaylistSource, Promise<void>>();
+  private readonly progress = new Map<PlaylistSource, M3ULoadProgress>();
+  private heardAt = 0;
+
+  constructor(
+    private readonly sources: readonly PlaylistSource[],
+    private readonly onProgress?: (progress: PlaylistLoadProgress) => void,
+  ) {}
+
+  /** How many have given their channels. */
+  get answered(): number {
+    return this.results.size;
+  }
+
+  /** Asks those of the sources that have given nothing yet. */
+  ask(isWanted: (source: PlaylistSource) => boolean = () => true): void {
+    for (const source of this.sources) {
+      if (!isWanted(source) || this.results.has(source) || this.running.has(source)) continue;
+      this.running.set(source, this.load(source));
+    }
+  }
+
+  /** Until every source that was asked has answered or failed. */
+  async end(): Promise<void> {
+    await Promise.all(this.running.values());
+  }
+
+  /** The same, but once there are channels nobody waits for a source that keeps silent. */
+  async enough(): Promise<void> {
+    while (this.running.size) {
+      const hasChannels = [...this.results.values()].some(({ channels }) => channels.length);
+      const left = hasChannels ? this.heardAt + PATIENCE_MS - performance.now() : PATIENCE_MS;
+      if (left <= 0) return;
+      await Promise.race([...this.running.values(), new Promise((resolve) => setTimeout(resolve, left))]);
+    }
+  }
+
+  /** What has come so far, in the order of the sources. */
+  async merge(): Promise<MergedSources> {
+    const idsOf = (sources: readonly PlaylistSource[]) => sources.map(({ id }) => id);
+    const failed = [...this.failures.keys()];
+    const missing = {
+      failedIds: idsOf(failed),
+      strayIds: idsOf(failed.filter((source) => this.failures.get(source) instanceof NoPlaylistError)),
+      awaitedIds: idsOf([...this.running.keys()].filter((source) => !this.failures.has(source))),
+    };
+    const merge = new SourceMerge();
+    const results = this.sources.map((source) => ({ source, result: this.results.get(source) }));
+    for (const { source, result } of results) if (result) await merge.add(source, result);
+    return { channels: merge.channels, epgSources: merge.epgSources, ...missing };
+  }
+
+  /** Never fails. */
+  private async load(source: PlaylistSource): Promise<void> {
+    const number = this.sources.indexOf(source) + 1;
     const kind = sourceCredentials(source) ? 'xtream' : 'm3u';
     const stopTimer = logger.time(`fetch '${source.name || source.url}'`);
     const start = performance.now();
-    const fields = [`load=${load}`, `source=${kind}`];
-    let ownProcessed = 0;
-    let ownKept = 0;
-    const report = (progress: M3ULoadProgress) => {
-      ownProcessed = Math.max(ownProcessed, progress.channelsProcessed);
-      ownKept = Math.max(ownKept, progress.channelsKept);
-      onProgress({
-        sourceNumber: load,
-        sourceCount: sources.length,
-        inputBytes: progress.inputBytes,
-        channelsProcessed: processed + ownProcessed,
-        channelsKept: kept + ownKept,
-      });
-    };
+    const fields = [`load=${number}`, `source=${kind}`];
     logger.info('Playlist source load started', 'event=playlist.source.load.started', ...fields);
     try {
-      const result = await loadSource(source, load, report);
-      const counts = await merge.add(source, result);
+      const result = await loadSource(source, number, (progress) => this.report(source, progress));
+      this.results.set(source, result);
+      this.failures.delete(source);
       logger.info(
         'Playlist source load completed',
         'event=playlist.source.load.completed',
         ...fields,
         `channels=${result.channels.length}`,
-        `added=${counts.added}`,
-        `duplicates=${counts.duplicates}`,
-        `epg=${counts.guides}`,
         elapsed(start),
       );
     } catch (error) {
-      failedIds.push(source.id);
-      if (error instanceof NoPlaylistError) strayIds.push(source.id);
+      this.failures.set(source, error);
       logFailure(source, kind, fields, start, error);
     }
-    processed += ownProcessed;
-    kept += ownKept;
+    this.heardAt = performance.now();
+    this.running.delete(source);
     stopTimer();
   }
-  return { channels: merge.channels, epgSources: merge.epgSources, failedIds, strayIds };
+
+  private report(source: PlaylistSource, progress: M3ULoadProgress): void {
+    this.heardAt = performance.now();
+    this.progress.set(source, progress);
+    const all = [...this.progress.values()];
+    this.onProgress?.({
+      sourceNumber: this.sources.indexOf(source) + 1,
+      sourceCount: this.sources.length,
+      inputBytes: progress.inputBytes,
+      channelsProcessed: all.reduce((sum, { channelsProcessed }) => sum + channelsProcessed, 0),
+      channelsKept: all.reduce((sum, { channelsKept }) => sum + channelsKept, 0),
+    });
+  }
 }
 
 function logFailure(
