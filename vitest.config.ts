@@ -32,6 +32,7 @@ function inBrowser(name: string, include: string): TestProjectInlineConfiguratio
             args: [
               '--autoplay-policy=no-user-gesture-required',
               '--disable-background-networking',
+              '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup', // two processes a page for an address bar
               '--enable-blink-features=AudioVideoTracks',
             ],
           },

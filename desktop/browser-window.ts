@@ -32,7 +32,8 @@ export const PAGE_SWITCHES: readonly string[] = [
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
-  '--disable-features=LocalNetworkAccessChecks,Translate',
+  // The last two would start a process each, for popups of an address bar that isn't there.
+  '--disable-features=LocalNetworkAccessChecks,Translate,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
 ];
 
 export interface BrowserWindowOptions {

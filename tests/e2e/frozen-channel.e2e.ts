@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { openApp, withPlaylist } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
@@ -8,12 +8,23 @@ const HLS = '/hls/103/*.m3u8';
 const STANDS_STILL = (playlist: string) => playlist;
 const ENDS = (playlist: string) => `${playlist}#EXT-X-ENDLIST\n`;
 
-test.each([
+/** What happens to a channel: its address, how the server answers there, what it makes of the HLS playlist. */
+const ACCIDENTS = [
   ['a connection that stays open and silent', TS, { silentAfterBytes: 300_000, times: 1 }, null],
   ['time stamps that jump', `${TS}?jump=4`, null, null],
   ['a playlist that stands still', '/live/alice/s3cret/103.m3u8', null, STANDS_STILL],
   ['a playlist that ends', '/live/alice/s3cret/103.m3u8', null, ENDS],
-])('a live channel outlives %s', async (_name, path, answer, change) => {
+] as const;
+
+type Accident = (typeof ACCIDENTS)[number];
+
+/** All at once: most of the time they only wait until the channel counts as frozen. */
+test('a live channel outlives what freezes it', async () => {
+  const outcomes = ACCIDENTS.map(async (accident) => [accident[0], await outlive(accident).catch(String)]);
+  expect(await Promise.all(outcomes)).toEqual(ACCIDENTS.map(([name]) => [name, 'plays again']));
+});
+
+async function outlive([, path, answer, change]: Accident): Promise<string> {
   const provider = await sampleProvider();
   provider.answer('/one.m3u', { body: `#EXTM3U\n#EXTINF:-1,Frozen\n${provider.url}${path}\n` });
   if (answer) provider.answer(path, answer);
@@ -29,4 +40,5 @@ test.each([
   await app.waitFor('another try', () => !document.querySelector('video.first'), 60_000);
   provider.answer(HLS, null);
   await app.playing('full screen');
-});
+  return 'plays again';
+}
