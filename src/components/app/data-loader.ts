@@ -142,10 +142,10 @@ export class DataLoader {
     logger.info('Channels loaded:', channels.length, '| groups:', groups.length, '| epgSources:', named);
     if (this.onLiveList) await screens.channelList.prepare(); // while the loading view shows
 
-    const hasGuide = await this.restoreGuide(plan);
+    await this.restoreGuide(plan);
     if (plan.signal.aborted) return;
     this.open(plan);
-    if (hasGuide) guide.startEpgRefresh();
+    guide.startEpgRefresh();
     this.startSetup(plan);
     this.scheduleCatalogWarmUp();
   }
@@ -182,20 +182,19 @@ export class DataLoader {
     };
   }
 
-  /** Only a viewer who starts in the guide waits for it. False when there is no guide to load. */
-  private async restoreGuide({ startSection }: LoadPlan): Promise<boolean> {
+  /** Only a viewer who starts in the guide waits for it. */
+  private async restoreGuide({ startSection }: LoadPlan): Promise<void> {
     const sources = epgSources();
     if (sources.length === 0) {
       logger.warn('No EPG sources configured');
       epgStore.reset();
-      return false;
+      return;
     }
     logger.info('Using EPG sources:', sources);
     const restored = epgStore
       .restoreCached(sources, channelStore.getEpgEligibleChannels())
       .catch((error) => logger.warn('EPG cache restore failed:', error));
     if (startSection === 'epg') await restored;
-    return true;
   }
 
   /** A viewer who has gone elsewhere meanwhile stays there. */

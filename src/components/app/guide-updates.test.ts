@@ -53,6 +53,26 @@ test('a guide that came a moment after the start is renewed in the next round, n
   epgStore.reset();
 });
 
+test('a guide that failed comes by itself once its provider is back', async () => {
+  vi.useRealTimers();
+  const news = channel('News', { id: 'news' });
+  const guide = await sendGuide(programmeXml('news', 'Today', 0, 600));
+  await guide.answer({ status: 503 });
+  const updates = new GuideUpdates();
+  updates.startEpgRefresh();
+  await epgStore.load([{ url: guide.url, playlistIds: ['a'], kind: 'm3u' }], [news]);
+  expect(epgStore.isIncomplete).toBe(true);
+  await guide.send(programmeXml('news', 'Today', 0, 600));
+  await expect
+    .poll(() => {
+      dispatchEvent(new Event('online'));
+      return epgStore.findChannelId(news);
+    })
+    .not.toBeNull();
+  updates.stopEpgRefresh();
+  epgStore.reset();
+});
+
 test('starting twice leaves one refresh, stopping none', () => {
   const refresh = vi.spyOn(epgStore, 'refresh');
   const guide = new GuideUpdates();

@@ -8,6 +8,11 @@ import { createLogger } from '../../services/log/logger';
 import type { EpgSource } from '../../services/playlist/channel';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
+import { RetryPause } from '../../services/timing/retry-pause';
+
+/** Between two attempts to get a guide that is missing, at first and at last. */
+const FIRST_RETRY_MS = 60_000;
+const LAST_RETRY_MS = 60 * 60_000;
 
 const logger = createLogger('App');
 
@@ -15,8 +20,13 @@ export class GuideUpdates {
   private epgRefreshTimer: ReturnType<typeof setInterval> | undefined;
   private epgChannelReloadTimer: ReturnType<typeof setTimeout> | undefined;
 
+  /** Ends when nothing more is to be loaded. */
+  private life: AbortController | null = null;
+  private isRetrying = false;
+
   constructor() {
     epgStore.onChange(this.applyDisplayTz);
+    epgStore.onChange(() => void this.getMissing());
   }
 
   /** Programme times follow the device or the feed, as the viewer chose. */
@@ -29,6 +39,7 @@ export class GuideUpdates {
   /** Loads the guides now and every few hours. */
   startEpgRefresh(): void {
     this.stopEpgRefresh();
+    this.life = new AbortController();
     this.refresh('EPG load failed:');
     const interval = CONFIG.EPG_REFRESH_INTERVAL;
     // What would be out of date long before the next round is renewed in this one.
@@ -39,6 +50,20 @@ export class GuideUpdates {
   stopEpgRefresh(): void {
     clearTimeout(this.epgChannelReloadTimer);
     clearInterval(this.epgRefreshTimer);
+    this.life?.abort();
+    this.life = null;
+  }
+
+  /** Who fails now may be back long before the next round. */
+  private async getMissing(): Promise<void> {
+    if (this.isRetrying) return;
+    this.isRetrying = true;
+    const pause = new RetryPause(FIRST_RETRY_MS, LAST_RETRY_MS);
+    while (this.life && epgStore.isIncomplete) {
+      await pause.wait(this.life.signal);
+      if (this.life) await epgStore.refresh().catch((error) => logger.error('EPG refresh failed:', error));
+    }
+    this.isRetrying = false;
   }
 
   /** Channels changed. A burst of edits causes one reload, a moment after the last. */

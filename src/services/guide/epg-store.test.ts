@@ -6,6 +6,7 @@ import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { EpgStore } from './epg-store';
 import { guideChannelId } from './guide-channel-id';
+import { GUIDE_LIMITS } from './guide-loader';
 import { channel, channelXml, programmeXml, sendGuide } from './guide-test-kit';
 
 const HOUR = 3_600_000;
@@ -90,6 +91,28 @@ test('programmes are awaited until the first guide has come or failed, and whoev
   store.onChange(() => said.push(store.isAwaited));
   await load;
   expect(said.at(-1)).toBe(false);
+});
+
+test('a guide that is larger than what is kept of it is loaded once, and anew for fewer channels', async () => {
+  const { maxProgrammes } = GUIDE_LIMITS;
+  GUIDE_LIMITS.maxProgrammes = 2;
+  try {
+    const sport = channel('Sport', { id: 'sport' });
+    const guide = await sendGuide(
+      ...[programmeXml('sport', 'Match', 0, 600), programmeXml('sport', 'Interview', 600, 600)],
+      programmeXml('news', 'Today', 0, 600),
+    );
+    await store.load([from(guide.url)], [sport, NEWS]);
+    const restarted = new EpgStore();
+    await restarted.restoreCached([from(guide.url)], [sport, NEWS]);
+    expect(await restarted.refresh()).toBe(false);
+    expect([titleOn(sport, restarted), titleOn(NEWS, restarted)]).toEqual(['Match', undefined]);
+    expect(await guide.requests()).toBe(1);
+    await restarted.load([from(guide.url)], [NEWS]);
+    expect(titleOn(NEWS, restarted)).toBe('Today');
+  } finally {
+    GUIDE_LIMITS.maxProgrammes = maxProgrammes;
+  }
 });
 
 test('other channels: what the guide has is kept and cut, what it lacks is fetched', async () => {

@@ -53,6 +53,11 @@ export class EpgStore {
     return this.loader.isDownloading && Object.keys(this.programmes).length === 0;
   }
 
+  /** A guide is missing or out of date; the next refresh tries again. */
+  get isIncomplete(): boolean {
+    return this.loader.isIncomplete;
+  }
+
   // Loading. Operations run one after another.
 
   /** Shows what the cache has. `channels` are those whose guide is wanted; null means all. */

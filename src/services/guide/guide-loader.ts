@@ -75,6 +75,16 @@ export class GuideLoader {
     return this.downloads.size > 0;
   }
 
+  /** A guide is missing or out of date; the next refresh tries again. */
+  get isIncomplete(): boolean {
+    return this.sources.some(({ url }) => this.filterOf(url) !== undefined && this.isLacking(url));
+  }
+
+  private isLacking(url: string): boolean {
+    const guide = this.guides.get(url);
+    return !guide || guide.needsRefresh || guide.refreshFailed;
+  }
+
   /** Doesn't wait for anything asked for before: a provider may hang for minutes. */
   restoreCached(sources: readonly EpgSource[], channels: readonly Channel[] | null): Promise<void> {
     this.restart();
@@ -104,10 +114,9 @@ export class GuideLoader {
   refresh(maxAge: number): Promise<boolean> {
     if (this.lastRefresh) return this.lastRefresh;
     const refresh = this.run(async (signal) => {
-      const due = this.sources.filter(({ url }) => {
-        const guide = this.guides.get(url);
-        return !guide || guide.needsRefresh || Date.now() - guide.timestamp >= maxAge;
-      });
+      const due = this.sources.filter(
+        ({ url }) => this.isLacking(url) || Date.now() - this.guides.get(url)!.timestamp >= maxAge,
+      );
       const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
       return outcomes.includes(true);
     }).finally(() => {
@@ -202,6 +211,8 @@ export class GuideLoader {
     const isWhole =
       !known.needsRefresh &&
       covers(known.filter, filter) &&
+      // Fewer channels leave room for more programmes of each.
+      (!isFull(known) || isSameFilter(known.filter, filter)) &&
       (known.filter === null || data.channelCatalogComplete === true) &&
       data.tzOffsetMinutes !== undefined;
     const isFresh = isWhole && isRecent(known.timestamp);
@@ -233,8 +244,7 @@ export class GuideLoader {
         this.markOutdated(url);
         return false;
       }
-      const isPartial = droppedBudget > 0;
-      const guide = new SourceGuide(data, Date.now(), filter, isPartial || programmesKept === 0);
+      const guide = new SourceGuide(data, Date.now(), filter, programmesSeen === 0);
       this.setGuide(url, guide);
       this.publish(signal);
       const seen = filter ? ` (of ${programmesSeen} seen)` : '';
@@ -243,19 +253,17 @@ export class GuideLoader {
         url,
         `| ${Object.keys(data.channels).length} channels, ${programmesKept} programmes${seen}`,
       );
-      if (isPartial) {
+      if (droppedBudget > 0) {
         logger.warn(
-          'EPG hit its retention ceiling; partial guide, not cached',
+          'EPG hit its retention ceiling; partial guide',
           'event=epg.budget.exhausted',
           `kept=${programmesKept}`,
           `dropped=${droppedBudget}`,
           'hint=hide the channels you do not watch',
         );
-      } else if (programmesKept === 0) {
-        logger.warn('EPG has 0 programmes — not caching:', url);
-      } else {
-        await writeCached(url, packed, guide);
       }
+      if (programmesKept === 0) logger.warn('EPG has 0 programmes — not caching:', url);
+      else await writeCached(url, packed, guide);
       return programmesKept > 0;
     } catch (error) {
       logger.error('Failed to load EPG:', url, error);
@@ -334,10 +342,8 @@ async function readCached(url: string): Promise<SourceGuide | null> {
     const record = await readEpgCache(url);
     if (!record) return null;
     const { packed, timestamp, filter } = record;
-    const data = await unpackXMLTV(packed);
-    const count = Object.values(data.programmes).reduce((sum, { length }) => sum + length, 0);
-    if (count <= EPG.MAX_RETAINED_PROGRAMMES)
-      return new SourceGuide(data, timestamp, unpackFilter(filter), false);
+    const guide = new SourceGuide(await unpackXMLTV(packed), timestamp, unpackFilter(filter), false);
+    if (guide.programmeCount <= EPG.MAX_RETAINED_PROGRAMMES) return guide;
     logger.warn('Discarding oversized EPG cache', 'event=epg.cache.oversized', url);
     await deleteEpgCache(url);
   } catch (error) {
@@ -352,6 +358,11 @@ async function writeCached(url: string, packed: Blob, { filter, timestamp }: Sou
   } catch (error) {
     logger.warn('EPG cache write failed:', url, error);
   }
+}
+
+/** It may lack programmes of some channels. */
+function isFull({ programmeCount }: SourceGuide): boolean {
+  return programmeCount >= GUIDE_LIMITS.maxProgrammes!;
 }
 
 function isRecent(timestamp: number): boolean {

@@ -34,6 +34,10 @@ export class SourceGuide {
     return Object.values(this.data.programmes).some(({ length }) => length > 0);
   }
 
+  get programmeCount(): number {
+    return Object.values(this.data.programmes).reduce((sum, { length }) => sum + length, 0);
+  }
+
   /** The guide channels of that name (in lower case), in the guide's order. */
   idsCalled(name: string): readonly string[] {
     this.idsByName ??= this.readNames();
