@@ -33,3 +33,12 @@ test('logos come into a moving panel when it stands still, and a broken one is a
   draw();
   expect(pictures()).toEqual([]);
 });
+
+test('a field in place of the name shows whole, whatever is on', () => {
+  const channel = newChannel('Meridian', 'http://tv.example');
+  const field = html`<input style="height: 60px">`;
+  const row = { channel, index: 0, name: channel.name, detail: 'Newsroom Live', field };
+  const list = document.body.appendChild(document.createElement('div'));
+  morph(list, channelRow(row, html``));
+  expect(list.querySelector('.channel-heading')!.clientHeight).toBeGreaterThanOrEqual(60);
+});

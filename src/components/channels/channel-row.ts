@@ -30,7 +30,7 @@ export interface ChannelRow {
   isPlaying?: boolean;
   /** More classes of the row. */
   states?: string;
-  /** Takes the place of the name. */
+  /** Takes the place of the name and the line below. */
   field?: SafeMarkup;
   /** More marks at the end of the row. */
   marks?: readonly (SafeMarkup | null)[];
@@ -58,7 +58,7 @@ export function channelRow(row: ChannelRow, attributes: SafeMarkup, late?: LateL
         ${field ?? line('channel-name', html`${star}${name}`)}
         ${badge ? html`<span class="channel-badge ${badge.kind ?? ''}" dir="auto">${badge.text}</span>` : null}
       </div>
-      ${detail && line('channel-detail', detail)}
+      ${!field && detail ? line('channel-detail', detail) : null}
       ${seen === undefined ? null : progressBar(seen)}
     </div>
     ${marks}

@@ -2,11 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { channelHealth } from '../../services/health/channel-health';
 import type { ChannelVersion } from '../../services/stations/station-grouper';
 import { saveLiveResolution } from '../../services/stations/stream-resolutions';
+import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
 import { ChannelVersionPicker } from './channel-version-picker';
 
 const versions = ['HD', '4K', 'SD'].map((label, globalIndex) => {
-  const channel = { id: label, name: 'News', url: `http://host/${label}` };
+  const source = label === 'SD' ? 'cabin' : 'home';
+  const channel = { id: label, name: 'News', url: `http://host/${label}`, playlistIds: [source] };
   return { channel, globalIndex, label, groupName: 'UK' } as ChannelVersion;
 });
 
@@ -36,12 +38,16 @@ test('shows what is known about a version', () => {
   const health = { status: 'unavailable', consecutiveFailures: 2, lastCheckedAt: 1 } as const;
   vi.spyOn(channelHealth, 'getRecord').mockImplementation(({ id }) => (id === 'SD' ? health : null));
   saveLiveResolution(versions[2]!.channel, 1024, 576);
+  vi.spyOn(StorageService, 'getPlaylists').mockReturnValue([
+    { id: 'home', name: 'Home', url: 'http://home' },
+    { id: 'cabin', name: 'Cabin', url: 'http://cabin' },
+  ]);
   const { picker } = open();
   const rows = [...document.querySelectorAll('[data-version-idx]')].slice(-3);
   expect(rows.map((row) => row.textContent?.replace(/\s+/g, ' ').trim())).toEqual([
-    '4K UK',
-    'HD UK',
-    "SD Didn't play last time UK SD",
+    '4K UK · Home',
+    'HD UK · Home',
+    "SD Didn't play last time UK · Cabin SD",
   ]);
   picker.hide();
 });

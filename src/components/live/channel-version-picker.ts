@@ -2,12 +2,14 @@
 
 import { translate } from '../../i18n/translate';
 import { channelHealth } from '../../services/health/channel-health';
+import { sourceDisplayName } from '../../services/sources/playlist-source';
 import type { ChannelVersion } from '../../services/stations/station-grouper';
 import {
   readLiveResolution,
   resolutionClassPart,
   resolutionLabel,
 } from '../../services/stations/stream-resolutions';
+import { StorageService } from '../../services/storage/storage-service';
 import { closeBoxButton } from '../toolkit/close-box';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -24,6 +26,8 @@ export function orderVersionsForPicker(versions: readonly ChannelVersion[]): Cha
 export class ChannelVersionPicker {
   private title = '';
   private versions: readonly ChannelVersion[] = [];
+  /** The names of their sources by id, when there are several: their groups are often called the same. */
+  private sources: ReadonlyMap<string, string> = new Map();
   /** 0 is the cancel row, the versions follow. */
   private focusIdx = 1;
   private onPick: ((version: ChannelVersion) => void) | null = null;
@@ -50,6 +54,7 @@ export class ChannelVersionPicker {
   ): void {
     this.title = title;
     this.versions = orderVersionsForPicker(versions);
+    this.sources = differingSources(versions);
     this.focusIdx = Math.max(0, this.versions.indexOf(versions[current]!)) + 1;
     this.onPick = onPick;
     this.overlay.show();
@@ -111,11 +116,12 @@ export class ChannelVersionPicker {
   private renderVersion({ channel, label, groupName }: ChannelVersion, index: number): SafeMarkup {
     const failed = channelHealth.getRecord(channel)?.status === 'unavailable';
     const picture = resolutionClassPart(resolutionLabel(readLiveResolution(channel)));
+    const origin = [groupName, this.sources.get(channel.playlistIds[0]!)].filter(Boolean).join(' · ');
     return html`<button type="button" class="channel-version-option ${this.mark(index + 1)}"
       data-version-idx="${index}">
       <span class="channel-version-label" dir="auto">${label}</span>
       ${failed ? html`<span class="channel-version-failed">${translate('channel.versionFailed')}</span>` : null}
-      ${groupName && html`<span class="channel-version-group" dir="auto">${groupName}</span>`}
+      ${origin && html`<span class="channel-version-group" dir="auto">${origin}</span>`}
       ${picture && html`<span class="channel-version-resolution">${picture}</span>`}
     </button>`;
   }
@@ -123,6 +129,12 @@ export class ChannelVersionPicker {
   private mark(row: number): string {
     return row === this.focusIdx ? 'focused' : '';
   }
+}
+
+function differingSources(versions: readonly ChannelVersion[]): ReadonlyMap<string, string> {
+  const ids = new Set(versions.map(({ channel }) => channel.playlistIds[0]));
+  if (ids.size < 2) return new Map();
+  return new Map(StorageService.getPlaylists().map((source) => [source.id, sourceDisplayName(source)]));
 }
 
 /** As the focus counts them. */

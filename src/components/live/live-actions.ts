@@ -18,7 +18,7 @@ import {
 } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { COLOUR_KEY_NAMES, type ColourKey, type KeyAction } from '../toolkit/key-action';
-import { showToast } from '../toolkit/toast';
+import { hideToast, showToast } from '../toolkit/toast';
 import type { ListEditor } from './list-editor';
 import type { LivePreview } from './live-preview';
 
@@ -149,7 +149,7 @@ export class LiveActions {
       this.preview.stopMiniPreview();
       showToast(translate('live.favoriteModeOn'));
       this.handlers.onChooseFavorites();
-    }
+    } else hideToast(translate('live.favoriteModeOn'));
     this.handlers.onChange();
   }
 
