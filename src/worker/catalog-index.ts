@@ -12,6 +12,8 @@ import { FetchTextError, fetchText } from '../services/net/fetch-text';
 import { HostGate, hostOf, ProviderRefusedError } from '../services/net/host-gate';
 import { ArrayCutOffError, fetchJsonArrayStream } from '../services/net/json-array-stream';
 import { type XtreamCredentials, xtreamApiUrl } from '../services/streams/xtream-urls';
+import { runConcurrently } from '../services/timing/run-concurrently';
+import { wait } from '../services/timing/waiting';
 import { rowCategoryIds, toCatalogIndexEntry } from './catalog-rows';
 
 export interface CatalogIndexRequest extends XtreamCredentials {
@@ -244,7 +246,7 @@ class IndexBuild {
         'event=catalog.index.retry',
         ...[this.kindField, `count=${failed.length}`, `round=${round}`, `waitMs=${waitMs}`],
       );
-      if (waitMs > 0) await new Promise((resolve) => setTimeout(resolve, waitMs));
+      if (waitMs > 0) await wait(waitMs);
       failed = await this.readAll(failed, 1);
     }
     this.settleRest();
@@ -265,13 +267,9 @@ class IndexBuild {
   /** Answers with those that failed. */
   private async readAll(categories: AllowedCategory[], atOnce: number): Promise<AllowedCategory[]> {
     const failed: AllowedCategory[] = [];
-    const queue = categories.values();
-    const run = async (): Promise<void> => {
-      for (const category of queue) {
-        if (!(await this.read(category))) failed.push(category);
-      }
-    };
-    await Promise.all(Array.from({ length: atOnce }, run));
+    await runConcurrently(categories, atOnce, async (category) => {
+      if (!(await this.read(category))) failed.push(category);
+    });
     return failed;
   }
 

@@ -1,6 +1,7 @@
 /** The stretch of time that the timeline shows, and where programmes stand in it. Times in milliseconds. */
 
 import type { Programme } from '../../services/guide/guide-types';
+import { lowestIndex } from '../../services/lowest-index';
 
 const MINUTE = 60_000;
 
@@ -65,15 +66,9 @@ export function isNarrowCell({ start, stop }: Span, windowStart: number): boolea
 
 /** Of programmes in order: the one on at a time, else the next one, else the last. */
 export function focusIndexAt(programmes: readonly Span[], time: number): number {
-  let low = 0;
-  let high = programmes.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (programmes[middle]!.start <= time) low = middle + 1;
-    else high = middle;
-  }
-  const isOn = low > 0 && programmes[low - 1]!.stop > time;
-  return isOn ? low - 1 : Math.min(low, programmes.length - 1);
+  const next = lowestIndex(programmes.length, (index) => programmes[index]!.start > time);
+  const isOn = next > 0 && programmes[next - 1]!.stop > time;
+  return isOn ? next - 1 : Math.min(next, programmes.length - 1);
 }
 
 /** Where the window has to start so that a neighbouring programme is in it. */

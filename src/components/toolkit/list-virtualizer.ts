@@ -1,5 +1,7 @@
 /** Which rows of a long list to draw, and where. Arithmetic only: the element tree is the views' business. */
 
+import { lowestIndex } from '../../services/lowest-index';
+
 export interface ListVirtualizerOptions {
   /** Size of every row in pixels; left out for a list whose rows differ. */
   itemSize?: number;
@@ -149,16 +151,4 @@ export class ListVirtualizer {
 
 function clamp(value: number, low: number, high: number): number {
   return Math.min(high, Math.max(low, value));
-}
-
-/** The lowest index below `count` that passes a test which, once true, stays true; `count` when none does. */
-function lowestIndex(count: number, passes: (index: number) => boolean): number {
-  let low = 0;
-  let high = count;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (passes(middle)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }

@@ -1,3 +1,4 @@
+import { lowestIndex } from '../lowest-index';
 import type { Programme } from './guide-types';
 
 /** Answers what is on when, for the programmes of one guide channel. Times in ms. */
@@ -53,24 +54,10 @@ export class ProgrammeTimeIndex {
 
 /** The first place of a rising list whose value is at least that large. */
 function firstFrom(values: Float64Array, value: number): number {
-  let low = 0;
-  let high = values.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (values[middle]! < value) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return lowestIndex(values.length, (index) => values[index]! >= value);
 }
 
 /** As `firstFrom`, but larger. */
 function firstAbove(values: Float64Array, value: number): number {
-  let low = 0;
-  let high = values.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (values[middle]! <= value) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return lowestIndex(values.length, (index) => values[index]! > value);
 }

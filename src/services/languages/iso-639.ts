@@ -51,6 +51,11 @@ export function toIso6391(tag: string): string {
   return code.length === 2 ? code : (ISO_639_2_TO_1.get(code) ?? '');
 }
 
+/** The two-letter codes of language tags, each once; what is no language is left out. */
+export function languageCodes(tags: readonly string[]): string[] {
+  return [...new Set(tags.map(toIso6391).filter(Boolean))];
+}
+
 /** The film database's own code for Chinese is "cn"; every other code stays. */
 export function canonicalLanguage(code: string): string {
   return code === 'cn' ? 'zh' : code;

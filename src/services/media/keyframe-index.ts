@@ -2,6 +2,7 @@
 
 import { CodedError } from '../coded-error';
 import { createLogger } from '../log/logger';
+import { lowestIndex } from '../lowest-index';
 import {
   clusterHeaderLength,
   type MatroskaCuePoint,
@@ -153,15 +154,9 @@ class CuedKeyframes implements KeyframeIndex {
     throw new MkvPreviewError('no_keyframe', 'No independently decodable picture before this time');
   }
 
-  /** The last point at or before the time, by halving; -1 before the first. */
+  /** The last point at or before the time; -1 before the first. */
   private indexAt(time: number): number {
-    let [low, high] = [0, this.points.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (this.points[middle]!.time <= time) low = middle + 1;
-      else high = middle;
-    }
-    return low - 1;
+    return lowestIndex(this.points.length, (index) => this.points[index]!.time > time) - 1;
   }
 
   private secondsOf({ time }: MatroskaCuePoint): number {

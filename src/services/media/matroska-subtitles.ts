@@ -1,5 +1,6 @@
 /** Copies one text subtitle track out of a remote Matroska film, reading little more than its lines. */
 
+import { runConcurrently } from '../timing/run-concurrently';
 import { textOf } from './ebml';
 import {
   clusterHeaderLength,
@@ -72,23 +73,14 @@ export async function extractMatroskaSubtitles(
   const cues: ExtractedCue[] = [];
   let missing = 0;
   let done = 0;
-  let next = 0;
-  const work = async (): Promise<void> => {
-    for (let window = windows[next++]; window; window = windows[next++]) {
-      if (signal?.aborted) throw new Error('aborted');
-      const found = await readWindow(counting, window, head, track);
-      cues.push(...found.cues);
-      missing += found.missing;
-      done += window.items.length;
-      onProgress?.(done, positions.length);
-    }
-  };
-  try {
-    await Promise.all(Array.from({ length: Math.min(MKV_LIMITS.CONCURRENCY, windows.length) }, work));
-  } catch (error) {
-    next = windows.length; // the others end with their present read
-    throw error;
-  }
+  await runConcurrently(windows, MKV_LIMITS.CONCURRENCY, async (window) => {
+    if (signal?.aborted) throw new Error('aborted');
+    const found = await readWindow(counting, window, head, track);
+    cues.push(...found.cues);
+    missing += found.missing;
+    done += window.items.length;
+    onProgress?.(done, positions.length);
+  });
   if (cues.length === 0) throw new Error('no subtitle cues could be read');
   // A damaged film may have lost some lines. With most of them gone, the few left would only mislead.
   if (missing > positions.length / 2) throw new Error(`${missing} of ${positions.length} cues are missing`);

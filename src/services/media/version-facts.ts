@@ -1,6 +1,6 @@
 /** What the container of each copy of a title says: picture size, codec, length, languages. Read once, then stored. */
 
-import { toIso6391 } from '../languages/iso-639';
+import { languageCodes, toIso6391 } from '../languages/iso-639';
 import { createLogger } from '../log/logger';
 import { StorageService } from '../storage/storage-service';
 import type { VersionFactsRecord } from '../storage/user-data-records';
@@ -147,7 +147,7 @@ async function readMatroskaFacts(url: string, reader: RangeReader): Promise<Fact
     width: video?.width ?? 0,
     height: video?.height ?? 0,
     audioLanguages: distinctLanguages(head.audioTracks),
-    subtitleLanguages: [...new Set(subtitles.map(({ language }) => toIso6391(language)).filter(Boolean))],
+    subtitleLanguages: languageCodes(subtitles.map(({ language }) => language)),
     hdr: Boolean(video?.hdr),
     videoCodec: video?.codecId ?? '',
     durationSeconds: head.durationSeconds,

@@ -1,5 +1,6 @@
 /** Spaces the requests to each host, and leaves a host alone for a while after it refused. */
 
+import { wait } from '../timing/waiting';
 import { FetchTextError } from './bounded-request';
 
 export interface HostGateOptions {
@@ -118,10 +119,10 @@ export class HostGate {
     state.nextStart = next;
     if (start === now) return;
     try {
-      await sleep(start - now, signal);
-    } catch (error) {
+      await wait(start - now, signal);
+    } catch {
       if (state.nextStart === next) state.nextStart = start;
-      throw error;
+      throw cancelled();
     }
   }
 
@@ -160,24 +161,6 @@ function release(state: HostState): void {
 
 function isRefusal(error: unknown): error is FetchTextError & { status: number } {
   return error instanceof FetchTextError && error.code === 'http' && REFUSING_STATUSES.has(error.status);
-}
-
-function sleep(ms: number, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    if (signal?.aborted) {
-      reject(cancelled());
-      return;
-    }
-    const cancel = (): void => {
-      clearTimeout(timer);
-      reject(cancelled());
-    };
-    const timer = setTimeout(() => {
-      signal?.removeEventListener('abort', cancel);
-      resolve();
-    }, ms);
-    signal?.addEventListener('abort', cancel, { once: true });
-  });
 }
 
 function cancelled(): FetchTextError {

@@ -7,6 +7,7 @@ import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import { isFiniteNumber, isRecord, isText } from '../json-values';
 import { createLogger } from '../log/logger';
+import { wait } from '../timing/waiting';
 import type { PairingPayload } from './pairing-box';
 
 export type PairingState =
@@ -103,7 +104,7 @@ export class PairingSession {
     const lastPoll = this.now() + answer.expiresIn * 1000 + GRACE_MS;
     this.show({ state: 'ready', code, link: `${this.siteUrl}#${code}` });
     for (;;) {
-      await new Promise((resolve) => setTimeout(resolve, this.pollMs));
+      await wait(this.pollMs);
       if (signal.aborted) return;
       const { status, body } = await this.requestBox(answer, signal);
       if (signal.aborted) return;

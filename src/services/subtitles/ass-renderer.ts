@@ -5,6 +5,7 @@
 
 import fontUrl from 'jassub/dist/default.woff2?url';
 import { createLogger } from '../log/logger';
+import { answerWithin } from '../timing/waiting';
 
 export interface AssRenderer {
   /** Seconds by which every line comes later. */
@@ -73,9 +74,11 @@ async function drawOnCanvas(
   const hasStarted = async () => {
     await drawing.ready;
     await drawing.renderer.getStyles(); // a worker without its module is "ready", too
+    return true;
   };
   try {
-    await Promise.race([hasStarted(), tooLate(START_LIMIT_MS)]);
+    const isReady = await answerWithin(START_LIMIT_MS, hasStarted(), false);
+    if (!isReady) throw new Error(`not ready after ${START_LIMIT_MS} ms`);
   } catch (error) {
     destroy();
     throw error;
@@ -108,10 +111,4 @@ async function drawWithElements(
     },
     destroy: () => void drawing.destroy(),
   };
-}
-
-function tooLate(limitMs: number): Promise<never> {
-  return new Promise((_resolve, reject) => {
-    setTimeout(() => reject(new Error(`not ready after ${limitMs} ms`)), limitMs);
-  });
 }

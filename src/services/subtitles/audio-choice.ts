@@ -1,6 +1,7 @@
 /** The sound tracks of what plays: their list, the one chosen by default, and the viewer's own choice. */
 
-import { toIso6391 } from '../languages/iso-639';
+import { languageCodes, toIso6391 } from '../languages/iso-639';
+import { viewerLanguages } from '../languages/viewer-languages';
 import { StorageService } from '../storage/storage-service';
 import type { ManifestAudio } from '../tracks/manifest-tracks';
 import {
@@ -30,8 +31,7 @@ export interface EngineAudio {
 
 /** The languages in which a film is heard by default: its own, then those that the viewer understands. */
 function wantedLanguages(originalLanguage = ''): string[] {
-  const spoken = StorageService.getAudioLanguages() ?? StorageService.getSubtitleLanguagePriority();
-  return [originalLanguage, ...spoken];
+  return languageCodes([originalLanguage, ...viewerLanguages()]);
 }
 
 /**
@@ -40,8 +40,8 @@ function wantedLanguages(originalLanguage = ''): string[] {
  */
 export function expectedAudioLanguage(languages: readonly string[], originalLanguage = ''): string {
   const there = languages.map(toIso6391);
-  const wanted = wantedLanguages(originalLanguage).map(toIso6391);
-  return wanted.find((language) => language && there.includes(language)) ?? (there[0] || originalLanguage);
+  const heard = wantedLanguages(originalLanguage).find((language) => there.includes(language));
+  return heard ?? (there[0] || originalLanguage);
 }
 
 /** What programs that write files call a track nobody named: "SoundHandler". */

@@ -4,7 +4,7 @@
  */
 
 import { readSubtitleCache, writeSubtitleCache } from '../cache/category-caches';
-import { toIso6391 } from '../languages/iso-639';
+import { languageCodes, toIso6391 } from '../languages/iso-639';
 import { createLogger } from '../log/logger';
 import {
   isMatroskaUrl,
@@ -204,10 +204,6 @@ function openCopy(url: string, signal?: AbortSignal) {
 
 function byPreference(a: PickedTrack, b: PickedTrack): number {
   return a.rank - b.rank || Number(a.track.isForced) - Number(b.track.isForced);
-}
-
-function languageCodes(languages: readonly string[]): string[] {
-  return [...new Set(languages.map(toIso6391).filter(Boolean))];
 }
 
 function parseStored(stored: string): EmbeddedSubtitle | null {

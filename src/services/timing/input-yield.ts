@@ -3,6 +3,8 @@
  * and stand back for as long as the viewer presses keys.
  */
 
+import { wait } from './waiting';
+
 /**
  * Called every so often by a loop. Without a promise the loop goes on at once; otherwise it waits, and then
  * looks whether it's still wanted.
@@ -85,16 +87,12 @@ function nextFrame(): Promise<unknown> {
 }
 
 async function pauseUntilQuiet(quietMs: number): Promise<void> {
-  await delay(0);
+  await wait(0);
   let remaining = lastKeyAt + quietMs - performance.now();
   while (remaining > 0) {
-    await delay(remaining);
+    await wait(remaining);
     remaining = lastKeyAt + quietMs - performance.now();
   }
-}
-
-function delay(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }
 
 /** At the window and in the capture phase: no handler can keep a key from it. */

@@ -1,21 +1,9 @@
 /** Asks about many titles, a batch at a time and a few batches at once. */
 
 import { CONFIG } from '../../config/config';
+import { runConcurrently } from '../timing/run-concurrently';
 
 const { TMDB } = CONFIG;
-
-/** Starts `count` workers, each of which takes the next item when it is done with one. */
-export async function runConcurrently<Item>(
-  items: readonly Item[],
-  count: number,
-  task: (item: Item) => Promise<void>,
-): Promise<void> {
-  const left = items.values();
-  const worker = async () => {
-    for (const item of left) await task(item);
-  };
-  await Promise.all(Array.from({ length: Math.min(count, items.length) }, worker));
-}
 
 /**
  * Hands the ids to `ask` in batches, which answers how many of them the server is still looking for. Ends early when

@@ -5,7 +5,7 @@ import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-entry';
 import type { TitleGroup } from '../catalog/title-group';
 import { entriesOf } from '../json-values';
-import { runConcurrently } from './batches';
+import { runConcurrently } from '../timing/run-concurrently';
 import { fetchTitleLogo, isTmdbId } from './title-details';
 
 const CONCURRENCY = 3;

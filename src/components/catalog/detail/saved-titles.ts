@@ -12,6 +12,7 @@ import {
   type WatchlistEntry,
 } from '../../../services/storage/user-data-records';
 import { sourceCredentials } from '../../../services/streams/xtream-urls';
+import { answerWithin } from '../../../services/timing/waiting';
 import { hideToast, showToast } from '../../toolkit/toast';
 import type { CatalogHost, SavedPart } from '../catalog-host';
 import { ResumeChoiceMenu } from './resume-choice-menu';
@@ -134,13 +135,12 @@ export function listPlayedCopy(played: WatchlistEntry, copies: readonly { id: st
 async function withinWait(extras: Promise<Partial<VodPlayback>>): Promise<Partial<VodPlayback>> {
   const loading = translate('common.loading');
   const notice = setTimeout(() => showToast(loading, RESUME_EXTRAS_WAIT_MS), UNNOTICED_MS);
-  let end: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<Partial<VodPlayback>>((resolve) => {
-    end = setTimeout(() => resolve({}), RESUME_EXTRAS_WAIT_MS);
-  });
-  const answer = await Promise.race([extras.catch(() => ({})), late]);
+  const answer = await answerWithin(
+    RESUME_EXTRAS_WAIT_MS,
+    extras.catch(() => ({})),
+    {},
+  );
   clearTimeout(notice);
-  clearTimeout(end);
   hideToast(loading);
   return answer;
 }

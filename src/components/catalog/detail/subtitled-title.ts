@@ -1,6 +1,6 @@
 /** A film or episode whose subtitles are looked for: the languages that the viewer wants, and the files that have them. */
 
-import { toIso6391 } from '../../../services/languages/iso-639';
+import { languageCodes } from '../../../services/languages/iso-639';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { EmbeddedSubtitleCandidate } from '../../../services/subtitles/embedded-subtitles';
 import { subtitleLanguagesFor, titleSubtitleLanguage } from '../../../services/subtitles/title-languages';
@@ -29,16 +29,16 @@ export interface SubtitledTitle {
 /** What a read looks for: the language chosen for this title and no other, else the viewer's languages. */
 export function askedLanguages({ languageKey }: SubtitledTitle): string[] {
   const chosen = titleSubtitleLanguage(languageKey);
-  return codesOf(chosen ? [chosen] : StorageService.getSubtitleLanguagePriority());
+  return languageCodes(chosen ? [chosen] : StorageService.getSubtitleLanguagePriority());
 }
 
 /** None when the viewer understands the title. */
 export function unaskedLanguages({ languageKey, heardLanguage }: SubtitledTitle): string[] {
-  return codesOf(subtitleLanguagesFor(languageKey, heardLanguage));
+  return languageCodes(subtitleLanguagesFor(languageKey, heardLanguage));
 }
 
 export function fileLanguages({ copies }: SubtitledTitle): string[] {
-  return codesOf(copies.flatMap(({ languages }) => languages ?? []));
+  return languageCodes(copies.flatMap(({ languages }) => languages ?? []));
 }
 
 /** Somebody has looked into every file. */
@@ -48,12 +48,12 @@ export function isComplete({ copies }: SubtitledTitle): boolean {
 
 export function languageChoices(title: SubtitledTitle): string[] {
   const there = fileLanguages(title);
-  return codesOf(StorageService.getSubtitleLanguagePriority()).filter((code) => there.includes(code));
+  return languageCodes(StorageService.getSubtitleLanguagePriority()).filter((code) => there.includes(code));
 }
 
 /** The lowest place that one of the languages has among the wanted ones, or infinity. */
 export function bestPlace(wanted: readonly string[], languages: readonly string[]): number {
-  const there = codesOf(languages);
+  const there = languageCodes(languages);
   const place = wanted.findIndex((code) => there.includes(code));
   return place < 0 ? Infinity : place;
 }
@@ -74,8 +74,4 @@ export function byLanguage(copies: readonly SubtitleCopy[], wanted: readonly str
     .filter(({ place }) => place < Infinity)
     .sort((a, b) => a.place - b.place)
     .map(({ copy }) => copy);
-}
-
-function codesOf(languages: readonly string[]): string[] {
-  return [...new Set(languages.map(toIso6391).filter(Boolean))];
 }

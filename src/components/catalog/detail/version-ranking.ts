@@ -3,7 +3,7 @@
 import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import { prefixLanguage } from '../../../services/catalog/title-names';
 import { audioLanguageMatch } from '../../../services/catalog/version-filters';
-import { canonicalLanguage, toIso6391 } from '../../../services/languages/iso-639';
+import { canonicalLanguage, languageCodes } from '../../../services/languages/iso-639';
 import type { VersionFactsRecord } from '../../../services/storage/user-data-records';
 
 export interface VersionInfo {
@@ -49,7 +49,7 @@ export function languageTier(
 ): number {
   const unknown = viewerLanguages.length;
   if (!facts) return unknown;
-  const spoken = new Set(facts.audioLanguages.map(toIso6391).filter(Boolean));
+  const spoken = new Set(languageCodes(facts.audioLanguages));
   if (spoken.size === 0) {
     if (!nameLanguage) return -1;
     return viewerLanguages.includes(nameLanguage) ? unknown + 0.5 : unknown;

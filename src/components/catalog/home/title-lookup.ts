@@ -12,6 +12,7 @@ import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/ti
 import { type ResumePoint, titleIdOf } from '../../../services/storage/user-data-records';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
 import { sortInSteps } from '../../../services/timing/sort-in-steps';
+import { answerWithin } from '../../../services/timing/waiting';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
 import { elapsed, type HomeLog } from './home-log';
 import type { HomeRows, Library } from './home-rows';
@@ -64,8 +65,11 @@ export class TitleLookup {
     const ids = popular.slice(0, LIKELY_POPULAR).map(([id]) => id);
     if (ids.length === 0 || (await facts.missing(ids)) === 0) return;
     const startedAt = performance.now();
-    const patience = new Promise((resolve) => setTimeout(resolve, LIKELY_POPULAR_MS));
-    await Promise.race([facts.resolve(ids).catch(() => null), patience]);
+    await answerWithin(
+      LIKELY_POPULAR_MS,
+      facts.resolve(ids).catch(() => null),
+      null,
+    );
     const fields = [`ids=${ids.length}`, elapsed(startedAt)];
     this.log.info('Likely popular titles resolved first', 'home.popular.first', ...fields);
   }

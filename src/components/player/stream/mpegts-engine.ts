@@ -2,6 +2,7 @@
 
 import type Mpegts from 'mpegts.js';
 import { createLogger } from '../../../services/log/logger';
+import { wait } from '../../../services/timing/waiting';
 import type { EngineLoad } from './playback-engine';
 import type { StreamConnection } from './stream-probe';
 
@@ -142,7 +143,7 @@ export function pacedLoader(
           if (received < turnAt) continue;
           turnAt = received + TURN_BYTES;
           await idle();
-          while (isFarAhead(element, received) && !connection.isClosed) await pause(250);
+          while (isFarAhead(element, received) && !connection.isClosed) await wait(250);
         }
       } catch (error) {
         if (connection.isClosed) return;
@@ -187,8 +188,4 @@ function isFarAhead(element: HTMLVideoElement, received: number): boolean {
 
 function idle(): Promise<unknown> {
   return new Promise((resolve) => requestIdleCallback(resolve, { timeout: MAX_TURN_MS }));
-}
-
-function pause(ms: number): Promise<unknown> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

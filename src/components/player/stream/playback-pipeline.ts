@@ -4,6 +4,8 @@ import { platform } from '../../../platform/platform';
 import { createLogger } from '../../../services/log/logger';
 import { splitCredentials } from '../../../services/net/credentials';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
+import { nextTurn } from '../../../services/timing/next-turn';
+import { wait } from '../../../services/timing/waiting';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import type { TrackOption } from '../../../services/tracks/track-options';
 import { avplayTracksPending } from '../../avplay-video/avplay-video';
@@ -251,7 +253,7 @@ export class PlaybackPipeline {
       return;
     }
     // In this turn the old stream's connection closes, for accounts that allow only one.
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTurn();
     if (!load.isCurrent()) return;
     const headers = userAgentHeaders(extras);
     const { connection, probe } = await this.openStream(load, headers);
@@ -288,7 +290,7 @@ export class PlaybackPipeline {
       const probe = await probeStream(load.url, connection, signal);
       const mayChange = probe.outcome === 'refused' && performance.now() - this.leftAt < RELEASE_MS;
       if (!mayChange || signal.aborted) return { connection, probe };
-      await new Promise((resolve) => setTimeout(resolve, RELEASE_CHECK_MS));
+      await wait(RELEASE_CHECK_MS);
       if (signal.aborted) return { connection, probe };
     }
   }

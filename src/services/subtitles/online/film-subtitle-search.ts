@@ -6,7 +6,7 @@
 import { translate } from '../../../i18n/translate';
 import { readSubtitleCache, writeSubtitleCache } from '../../cache/category-caches';
 import type { VodPlayback } from '../../catalog/vod-playback';
-import { toIso6391 } from '../../languages/iso-639';
+import { languageCodes, toIso6391 } from '../../languages/iso-639';
 import { languageName } from '../../languages/language-names';
 import { createLogger } from '../../log/logger';
 import { StorageService } from '../../storage/storage-service';
@@ -400,8 +400,7 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
 
 /** The first languages that the viewer reads. */
 function menuLanguages(): string[] {
-  const codes = StorageService.getSubtitleLanguagePriority().map(toIso6391).filter(Boolean);
-  return [...new Set(codes)].slice(0, MENU_LANGUAGES);
+  return languageCodes(StorageService.getSubtitleLanguagePriority()).slice(0, MENU_LANGUAGES);
 }
 
 function menuEntry(index: number, label: string): TrackMenuEntry {

@@ -5,6 +5,7 @@ import { cleanTitleName } from '../../catalog/title-names';
 import type { VodPlayback } from '../../catalog/vod-playback';
 import { cachedMovieHash } from '../../media/movie-hash';
 import { readVersionFacts, versionFactsKey } from '../../media/version-facts';
+import { answerWithin } from '../../timing/waiting';
 import { tmdbResolver } from '../../tmdb/title-facts';
 
 export interface SubtitleQuery {
@@ -59,8 +60,5 @@ export async function canonicalSearchTitle({
     (records) => records.get(String(id))?.title ?? name,
     () => name,
   );
-  const tooLate = new Promise<string>((resolve) => {
-    setTimeout(resolve, CONFIG.PLAYER.SUBTITLE_SEARCH_TIMEOUT, name);
-  });
-  return Promise.race([asked, tooLate]);
+  return answerWithin(CONFIG.PLAYER.SUBTITLE_SEARCH_TIMEOUT, asked, name);
 }

@@ -2,9 +2,10 @@
 
 import { CONFIG } from '../../../config/config';
 import { ENDPOINTS } from '../../../config/endpoints';
-import { toIso6391 } from '../../languages/iso-639';
+import { languageCodes } from '../../languages/iso-639';
 import { createLogger } from '../../log/logger';
 import { StorageService } from '../../storage/storage-service';
+import { answerWithin } from '../../timing/waiting';
 import type { OnlineSubtitleResult } from './online-result';
 import { openSubtitlesProvider, type SubtitleDownload, type SubtitleProvider } from './opensubtitles';
 import type { SubtitleQuery } from './subtitle-query';
@@ -84,12 +85,8 @@ export class SubtitleSearch {
   /** A provider that is silent or fails gives nothing, and is left alone for a while. */
   private async ask(provider: SubtitleProvider, query: SubtitleQuery): Promise<OnlineSubtitleResult[]> {
     const { id } = provider;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const silence = new Promise<null>((resolve) => {
-      timer = setTimeout(resolve, TIMEOUT_MS, null);
-    });
     try {
-      const results = await Promise.race([provider.search(query), silence]);
+      const results = await answerWithin(TIMEOUT_MS, provider.search(query), null);
       if (results) {
         this.unhealthyUntil.delete(id);
         return results;
@@ -97,8 +94,6 @@ export class SubtitleSearch {
       log.warn(id, 'search timed out after', TIMEOUT_MS, 'ms');
     } catch (error) {
       log.warn(id, 'search failed:', error);
-    } finally {
-      clearTimeout(timer);
     }
     this.unhealthyUntil.set(id, Date.now() + COOLDOWN_MS);
     return [];
@@ -141,7 +136,7 @@ export const subtitleSearch = new SubtitleSearch([
       apiKey: ENDPOINTS.subtitlesKey,
       userAgent: `Orvu IPTV v${CONFIG.VERSION}`,
     },
-    () => StorageService.getSubtitleLanguagePriority().map(toIso6391).filter(Boolean),
+    () => languageCodes(StorageService.getSubtitleLanguagePriority()),
   ),
 ]);
 

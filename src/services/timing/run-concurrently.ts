@@ -1,0 +1,18 @@
+/**
+ * Does a task for each item, with so many under way at once. When one fails, no other begins, and all of it fails.
+ */
+export async function runConcurrently<Item>(
+  items: Iterable<Item>,
+  count: number,
+  task: (item: Item) => Promise<void>,
+): Promise<void> {
+  const left = eachOf(items);
+  const worker = async () => {
+    for (const item of left) await task(item); // a failure leaves the loop, and so closes the generator for all
+  };
+  await Promise.all(Array.from({ length: count }, worker));
+}
+
+function* eachOf<Item>(items: Iterable<Item>): Generator<Item, void> {
+  yield* items;
+}
