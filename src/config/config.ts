@@ -5,13 +5,11 @@
  * Times are milliseconds unless the name or the comment says seconds; `_BYTES` are bytes.
  */
 
+import { DAY, HOUR, MINUTE } from './durations';
 import { ENDPOINTS } from './endpoints';
 
 type DeepReadonly<T> = T extends object ? { readonly [K in keyof T]: DeepReadonly<T[K]> } : T;
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 const KIB = 1024;
 const MIB = 1024 * KIB;
 
@@ -171,8 +169,6 @@ const values = {
     INDEX_STRICT_MS: 7 * DAY,
     INDEX_STRICT_GAP_MS: 4000,
     INDEX_REFUSED_BACKOFF_MS: HOUR,
-    /** A new index with a larger share of failed categories doesn't replace a stored one. */
-    INDEX_MAX_FAILURE_RATE: 0.2,
     DETAIL_MAX_BYTES: 8 * MIB,
     RAIL_CATEGORIES: 6,
     RAIL_ITEMS: 20,

@@ -15,12 +15,17 @@ export function entriesOf<T>(value: unknown, accepts: (entry: unknown) => entry 
   );
 }
 
+export function isString(value: unknown): value is string {
+  return typeof value === 'string';
+}
+
+/** A text that says something. */
 export function isText(value: unknown): value is string {
-  return typeof value === 'string' && value !== '';
+  return isString(value) && value !== '';
 }
 
 export function asText(value: unknown): string {
-  return typeof value === 'string' ? value : '';
+  return isString(value) ? value : '';
 }
 
 /** Numbers and flags as texts, for servers that mix them; empty for anything else. */

@@ -7,12 +7,12 @@ import { CONFIG } from '../config/config';
 import type { CatalogIndexEntry, CatalogKind, IndexCategory } from '../services/catalog/catalog-entry';
 import { matchCategoryRule } from '../services/catalog/category-rules';
 import { isRecord, plainText, recordsOf } from '../services/json-values';
-import { createLogger } from '../services/log/logger';
+import { createLogger, elapsedSince } from '../services/log/logger';
 import { FetchTextError, fetchText } from '../services/net/fetch-text';
 import { HostGate, hostOf, ProviderRefusedError } from '../services/net/host-gate';
 import { ArrayCutOffError, fetchJsonArrayStream } from '../services/net/json-array-stream';
 import { type XtreamCredentials, xtreamApiUrl } from '../services/streams/xtream-urls';
-import { runConcurrently } from '../services/timing/run-concurrently';
+import { runConcurrently } from '../services/timing/task-queue';
 import { wait } from '../services/timing/waiting';
 import { rowCategoryIds, toCatalogIndexEntry } from './catalog-rows';
 
@@ -209,7 +209,7 @@ class IndexBuild {
       'Whole listing read',
       'event=catalog.index.whole',
       ...[this.kindField, `bytes=${this.inputBytes}`, `entries=${this.entries}`],
-      `elapsedMs=${this.elapsedMs()}`,
+      elapsedSince(this.startedAt),
     );
     return ['ok', null];
   }
@@ -364,13 +364,9 @@ class IndexBuild {
         ...(wholeError !== null && { wholeError }),
         entries: this.entries,
         inputBytes: this.inputBytes,
-        elapsedMs: this.elapsedMs(),
+        elapsedMs: Math.round(performance.now() - this.startedAt),
       },
     };
-  }
-
-  private elapsedMs(): number {
-    return Math.round(performance.now() - this.startedAt);
   }
 }
 

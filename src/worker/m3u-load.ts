@@ -1,5 +1,11 @@
 /** Downloads and reads one playlist; its channels leave in batches while the download still runs. */
-import { FetchTextError, RequestLimits, readBody, requestBody } from '../services/net/bounded-request';
+import {
+  FetchTextError,
+  type RequestLimits,
+  readBody,
+  requestBody,
+  withinTime,
+} from '../services/net/bounded-request';
 import type { Channel, PlaylistParseResult } from '../services/playlist/channel';
 import {
   type LiveCatalogEntry,
@@ -8,6 +14,7 @@ import {
 } from '../services/playlist/live-catalog-matcher';
 import { M3UParser, type M3UParserOptions, parsePlaylistBytes } from '../services/playlist/m3u-parser';
 import { BomTextDecoder } from '../services/playlist/playlist-text';
+import { LoadCourse, LoadError, type LoadFailureDetails, type LoadTransport } from './load-course';
 
 export interface M3ULoadRequest {
   url: string;
@@ -32,7 +39,7 @@ export interface M3ULoadResult {
   /** Without the channels already sent in chunks. */
   data: PlaylistParseResult;
   metrics: {
-    transport: 'stream' | 'array_buffer';
+    transport: LoadTransport;
     filter: LiveFilterKind;
     inputBytes: number;
     chunks: number;
@@ -42,29 +49,15 @@ export interface M3ULoadResult {
   };
 }
 
-export interface M3ULoadFailureDetails {
-  /** How far the load came. */
-  stage: 'fetch' | 'read' | 'decode_parse' | 'finish';
-  reason: 'timeout' | 'http' | 'exception';
+export interface M3ULoadFailureDetails extends LoadFailureDetails {
   filter: LiveFilterKind;
-  inputBytes: number;
-  chunks: number;
-  elapsedMs: number;
 }
 
-export class M3UWorkerError extends Error {
+class M3UWorkerError extends LoadError<M3ULoadFailureDetails> {
   override readonly name = 'M3UWorkerError';
-
-  constructor(
-    message: string,
-    readonly details: M3ULoadFailureDetails,
-  ) {
-    super(message);
-  }
 }
 
 const M3U_BATCH_CHANNELS = 512;
-const M3U_PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
 /** A list with more has no end. */
 const MAX_CHANNELS = 1_000_000;
 
@@ -76,15 +69,10 @@ export function runM3ULoad(
 }
 
 class M3ULoad {
-  private readonly start = performance.now();
+  private readonly course = new LoadCourse();
   private readonly filter: LiveCatalogFilter;
   private readonly parserOptions: M3UParserOptions;
-  private transport: M3ULoadResult['metrics']['transport'] = 'stream';
-  private stage: M3ULoadFailureDetails['stage'] = 'fetch';
-  private inputBytes = 0;
-  private chunks = 0;
   private channelsEmitted = 0;
-  private nextProgressAt = M3U_PROGRESS_STEP_BYTES;
   private lastSent = '';
 
   constructor(
@@ -102,53 +90,53 @@ class M3ULoad {
   }
 
   async run(): Promise<M3ULoadResult> {
-    const limits = new RequestLimits();
-    limits.limit('whole', this.request.timeout);
+    const { course, filter } = this;
     try {
-      const response = await requestBody(this.request.url, limits);
-      this.stage = 'read';
-      const data = response.body ? await this.readPieces(response) : await this.readWhole(response);
-      if (this.countersText() !== this.lastSent) this.sendProgress();
-      return { data, metrics: this.metrics(data) };
+      return await withinTime(this.request.timeout, undefined, (limits) => this.load(limits));
     } catch (error) {
-      throw this.failure(limits.explain(error));
-    } finally {
-      limits.end();
+      throw new M3UWorkerError(error, { ...course.failure(error), filter: filter.kind });
     }
   }
 
+  private async load(limits: RequestLimits): Promise<M3ULoadResult> {
+    const response = await requestBody(this.request.url, limits);
+    this.course.stage = 'read';
+    const data = response.body ? await this.readPieces(response) : await this.readWhole(response);
+    if (this.countersText() !== this.lastSent) this.sendProgress();
+    return { data, metrics: this.metrics(data) };
+  }
+
   private async readPieces(response: Response): Promise<PlaylistParseResult> {
+    const { course } = this;
     const parser = new M3UParser(this.request.url, this.parserOptions);
     const decoder = new BomTextDecoder((text) => parser.write(text));
     for await (const piece of readBody(response, 'Playlist cannot be read')) {
-      this.countInput(piece.byteLength);
-      this.stage = 'decode_parse';
+      this.countInput(piece);
+      course.stage = 'decode_parse';
       decoder.write(piece);
-      this.stage = 'read';
+      course.stage = 'read';
     }
-    this.stage = 'decode_parse';
+    course.stage = 'decode_parse';
     decoder.finish();
-    this.stage = 'finish';
+    course.stage = 'finish';
     return parser.finish();
   }
 
   private async readWhole(response: Response): Promise<PlaylistParseResult> {
-    this.transport = 'array_buffer';
+    this.course.transport = 'array_buffer';
     const bytes = new Uint8Array(await response.arrayBuffer());
-    if (bytes.length) this.countInput(bytes.length);
-    this.stage = 'decode_parse';
+    if (bytes.length) this.countInput(bytes);
+    this.course.stage = 'decode_parse';
     return parsePlaylistBytes(bytes, this.request.url, this.parserOptions);
   }
 
-  private countInput(bytes: number): void {
-    this.inputBytes += bytes;
-    this.chunks++;
+  private countInput(piece: Uint8Array): void {
+    const isWorthTelling = this.course.count(piece);
     // No timer fires while pieces come faster than they are read.
-    if (this.elapsedMs() > this.request.timeout) throw new FetchTextError('timeout', 'Request timed out');
-    if (this.inputBytes < this.nextProgressAt) return;
-    this.sendProgress();
-    const steps = Math.floor(this.inputBytes / M3U_PROGRESS_STEP_BYTES);
-    this.nextProgressAt = (steps + 1) * M3U_PROGRESS_STEP_BYTES;
+    if (this.course.elapsedMs > this.request.timeout) {
+      throw new FetchTextError('timeout', 'Request timed out');
+    }
+    if (isWorthTelling) this.sendProgress();
   }
 
   private sendChannels(channels: Channel[]): void {
@@ -167,39 +155,25 @@ class M3ULoad {
   }
 
   private counters(): LoadCounters {
-    const { inputBytes, chunks, channelsEmitted } = this;
-    return { inputBytes, chunks, channelsEmitted, channelsDropped: this.filter.dropped };
-  }
-
-  private countersText(): string {
-    return `${this.inputBytes} ${this.channelsEmitted} ${this.filter.dropped}`;
-  }
-
-  private metrics(data: PlaylistParseResult): M3ULoadResult['metrics'] {
+    const { inputBytes, chunks } = this.course;
     return {
-      transport: this.transport,
-      filter: this.filter.kind,
-      inputBytes: this.inputBytes,
-      chunks: this.chunks,
-      channelsKept: this.channelsEmitted + data.channels.length,
+      inputBytes,
+      chunks,
+      channelsEmitted: this.channelsEmitted,
       channelsDropped: this.filter.dropped,
-      elapsedMs: this.elapsedMs(),
     };
   }
 
-  private failure(error: unknown): M3UWorkerError {
-    const code = error instanceof FetchTextError ? error.code : null;
-    return new M3UWorkerError(error instanceof Error ? error.message : String(error), {
-      stage: this.stage,
-      reason: code === 'timeout' || code === 'http' ? code : 'exception',
-      filter: this.filter.kind,
-      inputBytes: this.inputBytes,
-      chunks: this.chunks,
-      elapsedMs: this.elapsedMs(),
-    });
+  private countersText(): string {
+    return `${this.course.inputBytes} ${this.channelsEmitted} ${this.filter.dropped}`;
   }
 
-  private elapsedMs(): number {
-    return Math.round(performance.now() - this.start);
+  private metrics(data: PlaylistParseResult): M3ULoadResult['metrics'] {
+    const { transport, inputBytes, chunks, elapsedMs } = this.course;
+    return {
+      ...{ transport, filter: this.filter.kind, inputBytes, chunks, elapsedMs },
+      channelsKept: this.channelsEmitted + data.channels.length,
+      channelsDropped: this.filter.dropped,
+    };
   }
 }

@@ -49,9 +49,9 @@ export interface IndexAnswer {
   accepted: boolean;
 }
 
-export type ListName = keyof SearchLists;
+export type ListName = keyof SearchIndexes;
 
-interface SearchLists {
+interface SearchIndexes {
   channels: PackedIndex;
   programmes: PackedIndex;
   movies: NameIndex<number>;
@@ -153,7 +153,7 @@ function partsOf(request: SearchIndexRequest): [ListName, Arriving][] {
   return parts.filter((part): part is [ListName, Arriving] => part[1] !== undefined);
 }
 
-function emptyLists(): SearchLists {
+function emptyLists(): SearchIndexes {
   const empty: NameIndex<number> = { items: [], values: [], aliases: null, ranking: null, words: null };
   return {
     channels: buildPackedIndex([]),

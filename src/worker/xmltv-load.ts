@@ -8,8 +8,9 @@ import {
   type XMLTVParseStats,
   type XMLTVSink,
 } from '../services/guide/xmltv-parser';
-import { FetchTextError, RequestLimits, readBody, requestBody } from '../services/net/bounded-request';
-import { nextTurn } from '../services/timing/next-turn';
+import { type RequestLimits, readBody, requestBody, withinTime } from '../services/net/bounded-request';
+import { nextTurn } from '../services/timing/waiting';
+import { LoadCourse, LoadError, type LoadFailureDetails, type LoadTransport } from './load-course';
 
 export interface XMLTVLoadRequest {
   url: string;
@@ -18,7 +19,6 @@ export interface XMLTVLoadRequest {
   options: XMLTVParserOptions;
 }
 
-type Transport = 'stream' | 'array_buffer';
 type Encoding = 'gzip' | 'plain';
 
 /** A second attempt begins again with everything. */
@@ -36,7 +36,7 @@ export interface XMLTVLoadResult {
   packed: Blob;
   stats: XMLTVParseStats;
   metrics: {
-    transport: Transport;
+    transport: LoadTransport;
     encoding: Encoding;
     attempts: number;
     /** Of all attempts together; so are the pieces of the body. */
@@ -46,35 +46,21 @@ export interface XMLTVLoadResult {
   };
 }
 
-export interface XMLTVLoadFailureDetails {
+export interface XMLTVLoadFailureDetails extends LoadFailureDetails {
   pass: 'initial' | 'retry';
-  /** How far the pass came. */
-  stage: 'fetch' | 'read' | 'decode_parse' | 'finish';
-  reason: 'timeout' | 'http' | 'exception';
-  elapsedMs: number;
   retried: boolean;
-  transport: Transport;
+  transport: LoadTransport;
   encoding: Encoding;
-  inputBytes: number;
-  chunks: number;
 }
 
-export class XMLTVWorkerError extends Error {
+class XMLTVWorkerError extends LoadError<XMLTVLoadFailureDetails> {
   override readonly name = 'XMLTVWorkerError';
-
-  constructor(
-    message: string,
-    readonly details: XMLTVLoadFailureDetails,
-  ) {
-    super(message);
-  }
 }
 
 type Emit = (chunk: XMLTVLoadChunk) => void;
 
 const BATCH_CHANNELS = 128;
 const BATCH_PROGRAMMES = 256;
-const PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
 /** Then other tasks get a turn. */
 const SLICE_MS = 16;
 
@@ -92,16 +78,16 @@ export async function loadXMLTVStream(
     passes.push(new XMLTVPass(2, learnt, emit));
     result = await passes[1]!.run(url, timeout);
   }
-  const { parser, transport, encoding } = passes.at(-1)!;
+  const { parser, encoding, course } = passes.at(-1)!;
   return {
     ...result,
     stats: parser.stats,
     metrics: {
-      transport,
+      transport: course.transport,
       encoding,
       attempts: passes.length,
-      inputBytes: passes.reduce((sum, pass) => sum + pass.inputBytes, 0),
-      chunks: passes.reduce((sum, pass) => sum + pass.chunks, 0),
+      inputBytes: passes.reduce((sum, pass) => sum + pass.course.inputBytes, 0),
+      chunks: passes.reduce((sum, pass) => sum + pass.course.chunks, 0),
       elapsedMs: Math.round(performance.now() - start),
     },
   };
@@ -121,16 +107,10 @@ export async function readPackedGuide(packed: Blob, emit: Emit = () => {}): Prom
 
 /** One reading of the guide, from the request to the end. */
 class XMLTVPass {
+  readonly course = new LoadCourse();
   readonly parser: XMLTVParser;
-  transport: Transport = 'stream';
-  inputBytes = 0;
-  /** Pieces of the body. */
-  chunks = 0;
-  private readonly start = performance.now();
   private readonly sink: XMLTVBatchSink;
   private readonly decoder: GuideDecoder;
-  private stage: XMLTVLoadFailureDetails['stage'] = 'fetch';
-  private nextProgressAt = PROGRESS_STEP_BYTES;
 
   constructor(
     private readonly attempt: number,
@@ -147,69 +127,57 @@ class XMLTVPass {
   }
 
   async run(url: string, timeout: number): Promise<Pick<XMLTVLoadResult, 'data' | 'packed'>> {
-    const limits = new RequestLimits();
-    limits.limit('pass', timeout);
+    const { course, attempt } = this;
     try {
-      const response = await requestBody(url, limits);
-      this.stage = 'read';
-      this.emit({ kind: 'reset', attempt: this.attempt });
-      if (response.body) await this.readPieces(response);
-      else await this.readWhole(response);
-      this.decoder.finish();
-      this.stage = 'finish';
-      const data = this.parser.finish();
-      return { data, packed: await this.sink.finish(data) };
+      return await withinTime(timeout, undefined, (limits) => this.load(url, limits));
     } catch (error) {
-      throw this.failure(limits.explain(error));
-    } finally {
-      limits.end();
+      throw new XMLTVWorkerError(error, {
+        ...course.failure(error),
+        ...{ pass: attempt === 1 ? 'initial' : 'retry', retried: attempt > 1 },
+        ...{ transport: course.transport, encoding: this.encoding },
+      });
     }
+  }
+
+  private async load(url: string, limits: RequestLimits): Promise<Pick<XMLTVLoadResult, 'data' | 'packed'>> {
+    const response = await requestBody(url, limits);
+    this.course.stage = 'read';
+    this.emit({ kind: 'reset', attempt: this.attempt });
+    if (response.body) await this.readPieces(response);
+    else await this.readWhole(response);
+    this.decoder.finish();
+    this.course.stage = 'finish';
+    const data = this.parser.finish();
+    return { data, packed: await this.sink.finish(data) };
   }
 
   private async readPieces(response: Response): Promise<void> {
     let sliceStart = performance.now();
     for await (const piece of withEncodingMark(readBody(response, 'Guide cannot be read'))) {
       this.take(piece);
-      this.stage = 'read';
+      this.course.stage = 'read';
       if (performance.now() - sliceStart < SLICE_MS) continue;
       await nextTurn(); // for other tasks, and the time limit: pieces may come faster than they are read
       sliceStart = performance.now();
     }
-    this.stage = 'decode_parse';
+    this.course.stage = 'decode_parse';
   }
 
   private async readWhole(response: Response): Promise<void> {
-    this.transport = 'array_buffer';
-    this.stage = 'decode_parse';
+    this.course.transport = 'array_buffer';
+    this.course.stage = 'decode_parse';
     const bytes = new Uint8Array(await response.arrayBuffer());
     if (bytes.length) this.take(bytes);
   }
 
   private take(piece: Uint8Array): void {
-    this.inputBytes += piece.length;
-    this.chunks++;
-    this.stage = 'decode_parse';
+    const { course, attempt } = this;
+    const isWorthTelling = course.count(piece);
+    course.stage = 'decode_parse';
     this.decoder.write(piece);
-    if (this.inputBytes < this.nextProgressAt) return;
-    const { attempt, encoding, inputBytes, chunks } = this;
-    this.emit({ kind: 'progress', attempt, encoding, inputBytes, chunks });
-    this.nextProgressAt = (Math.floor(inputBytes / PROGRESS_STEP_BYTES) + 1) * PROGRESS_STEP_BYTES;
-  }
-
-  private failure(error: unknown): XMLTVWorkerError {
-    const { stage, transport, encoding, inputBytes, chunks } = this;
-    const code = error instanceof FetchTextError ? error.code : null;
-    return new XMLTVWorkerError(error instanceof Error ? error.message : String(error), {
-      pass: this.attempt === 1 ? 'initial' : 'retry',
-      stage,
-      reason: code === 'timeout' || code === 'http' ? code : 'exception',
-      elapsedMs: Math.round(performance.now() - this.start),
-      retried: this.attempt > 1,
-      transport,
-      encoding,
-      inputBytes,
-      chunks,
-    });
+    if (!isWorthTelling) return;
+    const { inputBytes, chunks } = course;
+    this.emit({ kind: 'progress', attempt, encoding: this.encoding, inputBytes, chunks });
   }
 }
 

@@ -1,6 +1,6 @@
 /** Sends the player to where the viewer wants to be: one seek at a time, and of those asked for meanwhile the last. */
 
-import { createLogger } from '../../services/log/logger';
+import { createLogger, elapsedSince } from '../../services/log/logger';
 import { errorText, type GuardedPlayer } from './avplay-player';
 
 export interface SeekHandlers {
@@ -99,8 +99,4 @@ export class SeekQueue {
       }, RETRY_AFTER_MS);
     }
   }
-}
-
-function elapsedSince(startedAt: number): string {
-  return `elapsedMs=${Math.round(performance.now() - startedAt)}`;
 }

@@ -6,7 +6,7 @@
 import { catalogIndexRefreshNeed } from '../../services/catalog/catalog-index';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { visibilityKey } from '../../services/catalog/visible-index';
-import { createLogger } from '../../services/log/logger';
+import { createLogger, elapsedSince } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
 import type { KeyAction } from '../toolkit/key-action';
@@ -113,7 +113,7 @@ export class CatalogView implements AppView, CatalogHost {
       'Catalog landing ready',
       'event=catalog.open.landing',
       `kind=${this.kind.catalogKind}`,
-      `elapsedMs=${Math.round(performance.now() - startedAt)}`,
+      elapsedSince(startedAt),
       `home=${showsHome ? 'genres' : 'categories'}`,
     );
     if (!signal.aborted) await this.browse.load(account, signal);

@@ -1,5 +1,6 @@
 /** The programme guide: the stations of a group and what they show, as a timeline or as a list. */
 
+import { MINUTE } from '../../config/durations';
 import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -23,8 +24,6 @@ import { GuideModel } from './guide-model';
 import { ListLayout } from './list-layout';
 import { ProgrammeActions } from './programme-actions';
 import { TimelineLayout } from './timeline-layout';
-
-const MINUTE = 60_000;
 
 export interface EpgGridHandlers {
   /** Plays full screen; live without a catch-up. */

@@ -1,5 +1,6 @@
 /** The strip above the timeline: what is known of the programme with the focus. */
 
+import { MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
 import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
@@ -8,8 +9,6 @@ import { type ChannelVersionGroup, stationTitle } from '../../services/stations/
 import { html, type SafeMarkup } from '../toolkit/html';
 import { progressBar } from '../toolkit/progress-bar';
 import { emptyText, stateOf } from './guide-model';
-
-const MINUTE = 60_000;
 
 export function timelineDetailMarkup(
   station: ChannelVersionGroup | undefined,

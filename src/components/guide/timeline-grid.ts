@@ -3,6 +3,7 @@
  * comes near; moving to another row changes only marks. That keeps a held key smooth.
  */
 
+import { MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
 import { platform } from '../../platform/platform';
 import { isHighDensity } from '../../services/appearance/theme-service';
@@ -34,7 +35,6 @@ import {
   windowEnd,
 } from './timeline-window';
 
-const MINUTE = 60_000;
 /** A 68 px row and a gap. */
 const ROW_STRIDE = 72;
 /** Moves that follow each other faster than this don't glide: a held key would only drag the picture behind it. */

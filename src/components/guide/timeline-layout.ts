@@ -1,5 +1,6 @@
 /** One row for each station, with its programmes side by side in time. The focus is a moment: it stays when rows change. */
 
+import { DAY, MINUTE } from '../../config/durations';
 import { addGuideDays, startOfGuideDay } from '../../services/guide/guide-clock';
 import { query } from '../toolkit/elements';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -29,8 +30,6 @@ import {
   windowStartFor,
 } from './timeline-window';
 
-const MINUTE = 60_000;
-const DAY = 86_400_000;
 const STEP = TIMELINE.STEP_MIN * MINUTE;
 const PAGE_ROWS = 10;
 /** Of the window: what was at its end is then at its start. */

@@ -1,9 +1,8 @@
 /** The stretch of time that the timeline shows, and where programmes stand in it. Times in milliseconds. */
 
+import { MINUTE } from '../../config/durations';
 import type { Programme } from '../../services/guide/guide-types';
 import { lowestIndex } from '../../services/lowest-index';
-
-const MINUTE = 60_000;
 
 /** In minutes. */
 export const TIMELINE = {

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { channelHealth } from '../../services/health/channel-health';
 import type { ChannelVersion } from '../../services/stations/station-grouper';
-import { saveLiveResolution } from '../../services/stations/stream-resolutions';
 import { StorageService } from '../../services/storage/storage-service';
+import { saveLiveResolution } from '../../services/streams/stream-resolutions';
 import type { KeyAction } from '../toolkit/key-action';
 import { ChannelVersionPicker } from './channel-version-picker';
 

@@ -4,12 +4,12 @@ import { translate } from '../../i18n/translate';
 import { channelHealth } from '../../services/health/channel-health';
 import { sourceDisplayName } from '../../services/sources/playlist-source';
 import type { ChannelVersion } from '../../services/stations/station-grouper';
+import { StorageService } from '../../services/storage/storage-service';
 import {
   readLiveResolution,
   resolutionClassPart,
   resolutionLabel,
-} from '../../services/stations/stream-resolutions';
-import { StorageService } from '../../services/storage/storage-service';
+} from '../../services/streams/stream-resolutions';
 import { closeBoxButton } from '../toolkit/close-box';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';

@@ -20,7 +20,7 @@ import {
   stationOf,
   versionIndexes,
 } from '../../services/stations/stations';
-import { readLiveResolution, resolutionSize } from '../../services/stations/stream-resolutions';
+import { readLiveResolution, resolutionSize } from '../../services/streams/stream-resolutions';
 import { channelPlate } from '../channels/channel-logos';
 import { PLAY_OUTLINE_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';

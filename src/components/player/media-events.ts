@@ -3,7 +3,7 @@
 import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import { createLogger } from '../../services/log/logger';
-import { saveLiveResolution, saveStreamResolution } from '../../services/stations/stream-resolutions';
+import { saveLiveResolution, saveStreamResolution } from '../../services/streams/stream-resolutions';
 import { avplayBufferingPercent } from '../avplay-video/avplay-video';
 import { hasMediaSource, isGivenSource, mediaErrorText, mediaState } from './media-state';
 import type { PlayerController } from './player-controller';

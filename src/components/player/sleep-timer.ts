@@ -1,12 +1,12 @@
 /** Stops playback after a chosen time or at the end of the title; a minute before, the viewer is warned. */
 
+import { MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../../services/log/logger';
 import { hideToast, showToast } from '../toolkit/toast';
 
 const log = createLogger('SleepTimer');
 
-const MINUTE = 60_000;
 const SLEEP_CHOICES = [30, 60, 90, 120];
 
 /** Minutes, 0 for off, or the end of the film or episode. */

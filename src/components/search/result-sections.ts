@@ -1,4 +1,5 @@
 /** The results of all kinds, each in a section of its own; only what is near is drawn. */
+import { CONFIG } from '../../config/config';
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
@@ -36,7 +37,7 @@ interface RailShape {
 const SCREEN_WIDTH = 1920;
 /** Where the first card of a rail stands. */
 const MARGIN = 96;
-const TITLES: RailShape = { pitch: 208, inSight: 8, most: 20 };
+const TITLES: RailShape = { pitch: 208, inSight: 8, most: CONFIG.XTREAM.RAIL_ITEMS };
 const CHANNELS: RailShape = { pitch: 288, inSight: 6, most: 10 };
 const CHANNEL_PITCH = 88;
 const PROGRAMME_PITCH = 109;

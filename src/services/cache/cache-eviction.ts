@@ -90,7 +90,7 @@ export function chooseForPruning(
 }
 
 /** Frees as much of one category, expired entries first. */
-export function chooseFromCategory(
+function chooseFromCategory(
   entries: readonly CacheEntryRecord[],
   category: CacheCategory,
   targetBytes: number,

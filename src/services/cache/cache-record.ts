@@ -1,7 +1,9 @@
 /** The uniform form of every cached value: the caller's fields, with times and a size. Times in ms. */
 
 import { CONFIG } from '../../config/config';
+import { DAY } from '../../config/durations';
 import type { CacheStoreName } from '../storage/persistence-db';
+import { isInFuture } from '../timing/age';
 
 export const CACHE_CATEGORIES = ['playlist', 'epg', 'catalog', 'subtitle', 'health'] as const;
 export type CacheCategory = (typeof CACHE_CATEGORIES)[number];
@@ -32,17 +34,14 @@ export interface CacheRecord extends CacheValue {
   byteSize: number;
 }
 
-const DAY_MS = 86_400_000;
-/** Clocks may be set back by this much without having been wrong. */
-const CLOCK_CORRECTION_MS = 60_000;
-export const SUBTITLE_LIFETIME_MS = 30 * DAY_MS;
+export const SUBTITLE_LIFETIME_MS = 30 * DAY;
 
 const LIFETIMES: Readonly<Record<CacheCategory, number>> = {
   playlist: CONFIG.PLAYLIST_REFRESH_INTERVAL,
-  epg: CONFIG.EPG.RETAIN_FUTURE_DAYS * DAY_MS,
+  epg: CONFIG.EPG.RETAIN_FUTURE_DAYS * DAY,
   catalog: CONFIG.XTREAM.CATALOG_TTL_MS,
   subtitle: SUBTITLE_LIFETIME_MS,
-  health: 30 * DAY_MS,
+  health: 30 * DAY,
 };
 
 const CATEGORIES: Readonly<Record<CacheStoreName, CacheCategory>> = {
@@ -68,10 +67,6 @@ export function isExpired(record: { expiresAt: number | null; updatedAt?: number
 export function loadedAt(record: CacheRecord, now: number): number {
   const time = record.timestamp ?? record.updatedAt;
   return isInFuture(time, now) ? 0 : time;
-}
-
-function isInFuture(time: number, now: number): boolean {
-  return time > now + CLOCK_CORRECTION_MS;
 }
 
 /** Earlier versions stored values without times and size. */

@@ -3,6 +3,7 @@
  * write answers false; whoever owns the data fetches it again. All changes run one after another.
  */
 
+import { HOUR } from '../../config/durations';
 import { createLogger } from '../log/logger';
 import { keyValueStore } from '../storage/key-value-store';
 import {
@@ -14,8 +15,8 @@ import {
   keysWithPrefix,
   openPersistenceDb,
   runTransaction,
-  TaskQueue,
 } from '../storage/persistence-db';
+import { TaskQueue } from '../timing/task-queue';
 import {
   adjustCounters,
   type CacheCounters,
@@ -52,7 +53,7 @@ export interface CacheUsage extends CacheCounters {
 }
 
 /** The time of last use is written at most this often. */
-const TOUCH_INTERVAL_MS = 3_600_000;
+const TOUCH_INTERVAL_MS = HOUR;
 
 const log = createLogger('CacheStorage');
 const queue = new TaskQueue();

@@ -7,8 +7,13 @@ import { CONFIG } from '../../config/config';
 import type { ChannelHealthRecord } from '../health/channel-health';
 import { createLogger } from '../log/logger';
 import { keyValueStore } from '../storage/key-value-store';
-import { awaitRequest, openPersistenceDb, runTransaction } from '../storage/persistence-db';
-import { type CacheValue, isExpired, loadedAt, SUBTITLE_LIFETIME_MS } from './cache-record';
+import {
+  awaitRequest,
+  type CacheStoreName,
+  openPersistenceDb,
+  runTransaction,
+} from '../storage/persistence-db';
+import { type CacheRecord, type CacheValue, isExpired, loadedAt, SUBTITLE_LIFETIME_MS } from './cache-record';
 import {
   cacheDelete,
   cacheGet,
@@ -69,11 +74,7 @@ export function deleteCatalogCache(key: string): Promise<void> {
 
 /** Null when there is none, or it is too old. Never fails. */
 export async function readSubtitleCache(key: string): Promise<string | null> {
-  const record = await cacheGet('subtitle-cache', key);
-  if (record && isExpired(record, Date.now())) {
-    await deleteIfExpired('subtitle-cache', key).catch(() => {}); // logged; it expires again at the next read
-    return null;
-  }
+  const record = await readUnexpired('subtitle-cache', key);
   return typeof record?.text === 'string' ? record.text : null;
 }
 
@@ -122,11 +123,7 @@ export async function writeChannelHealth(records: ReadonlyMap<string, ChannelHea
 
 export async function readStreamMime(key: string): Promise<string | null> {
   if (!key) return null;
-  const record = await cacheGet('stream-mime-cache', key);
-  if (record && isExpired(record, Date.now())) {
-    await deleteIfExpired('stream-mime-cache', key).catch(() => {}); // logged; it expires again at the next read
-    return null;
-  }
+  const record = await readUnexpired('stream-mime-cache', key);
   const mime = (record?.data as Partial<StreamMime> | undefined)?.mime;
   return typeof mime === 'string' ? mime : null;
 }
@@ -179,6 +176,14 @@ function putStreamMime(key: string, { mime, updatedAt }: StreamMime): Promise<bo
     data: { mime, updatedAt },
     expiresAt: updatedAt + MIME_LIFETIME_MS,
   });
+}
+
+/** One that is too old goes. */
+async function readUnexpired(store: CacheStoreName, key: string): Promise<CacheRecord | null> {
+  const record = await cacheGet(store, key);
+  if (!record || !isExpired(record, Date.now())) return record;
+  await deleteIfExpired(store, key).catch(() => {}); // logged; it expires again at the next read
+  return null;
 }
 
 function isUsable(stored: Partial<StreamMime> | null): stored is StreamMime {

@@ -8,7 +8,7 @@ import { groupRegions } from '../channels/simple-categories';
 import { type Channel, type EpgSource, providerGroup } from '../playlist/channel';
 import { fnv1a } from '../sources/stream-keys';
 import { keyValueStore } from '../storage/key-value-store';
-import { nextTurn } from '../timing/next-turn';
+import { nextTurn } from '../timing/waiting';
 import { type CacheRecord, isExpired } from './cache-record';
 import { cacheDelete, cacheGet, cachePut, listCacheKeys } from './cache-storage';
 import { isPackedRows, type PackedRows, packRows, unpackRows } from './packed-rows';

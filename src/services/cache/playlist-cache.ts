@@ -4,7 +4,7 @@
  */
 
 import { CONFIG } from '../../config/config';
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { keyValueStore } from '../storage/key-value-store';
 import { clearCacheStore, onBeforeCacheClear, waitForCacheQueue } from './cache-storage';
@@ -120,7 +120,6 @@ function runScheduledWrite(): void {
 
 async function write(content: ScheduledPlaylistWrite, signal: AbortSignal): Promise<void> {
   const start = performance.now();
-  const elapsed = (): string => `elapsedMs=${Math.round(performance.now() - start)}`;
   log.info(
     'Playlist cache write started',
     'event=playlist.cache.write.started',
@@ -133,7 +132,7 @@ async function write(content: ScheduledPlaylistWrite, signal: AbortSignal): Prom
         'Playlist cache write completed',
         'event=playlist.cache.write.completed',
         ...counts(content),
-        elapsed(),
+        elapsedSince(start),
       );
     } else {
       log.warn(
@@ -141,7 +140,7 @@ async function write(content: ScheduledPlaylistWrite, signal: AbortSignal): Prom
         'event=playlist.cache.write.skipped',
         'operation=write',
         ...counts(content),
-        elapsed(),
+        elapsedSince(start),
       );
     }
   } catch (error) {
@@ -150,7 +149,7 @@ async function write(content: ScheduledPlaylistWrite, signal: AbortSignal): Prom
       'event=playlist.cache.write.failed',
       'operation=write',
       ...counts(content),
-      elapsed(),
+      elapsedSince(start),
       error,
     );
   }

@@ -7,9 +7,9 @@ import { CONFIG } from '../../config/config';
 import type { CatalogIndexRequest, CatalogIndexResult } from '../../worker/catalog-index';
 import { deleteCatalogCache, listCatalogCacheKeys } from '../cache/category-caches';
 import { Changes } from '../changes';
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
+import { createInterner } from '../shared-texts';
 import type { PlaylistSource } from '../sources/playlist-source';
-import { createInterner } from '../stations/station-versions';
 import { sourceCredentials } from '../streams/xtream-urls';
 import { ageOf } from '../timing/age';
 import { runWorkerTask } from '../worker/app-worker';
@@ -155,7 +155,7 @@ async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<Cat
   log.info(
     'Catalog index cache read',
     'event=catalog.index.cache',
-    ...[`kind=${kind}`, `elapsedMs=${Math.round(performance.now() - startedAt)}`],
+    ...[`kind=${kind}`, elapsedSince(startedAt)],
     ...[`entries=${known?.entries.length ?? 0}`, `source=${state}`],
   );
   if (isOld) {
@@ -280,7 +280,7 @@ async function buildCatalogIndex(
     'event=catalog.index.built',
     ...[kindField, `categories=${categoriesIndexed}/${metrics.categoriesTotal}`],
     ...[`failed=${categoriesFailed}`, `entries=${metrics.entries}`, `inputBytes=${metrics.inputBytes}`],
-    `elapsedMs=${Math.round(performance.now() - startedAt)}`,
+    elapsedSince(startedAt),
   );
   if (previous && isIndexLost(previous, built)) {
     const failureRate = categoriesFailed / (categoriesIndexed + categoriesFailed || 1);

@@ -11,7 +11,7 @@ import {
 } from '../cache/category-caches';
 import { isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
-import { nextTurn } from '../timing/next-turn';
+import { nextTurn } from '../timing/waiting';
 
 /** What stands under the list's own key. */
 export interface PartsHead<Head = unknown> {

@@ -1,6 +1,6 @@
 /** How the copies of an index are stored: short, as a provider may have hundreds of thousands. */
 
-import { createInterner } from '../stations/station-versions';
+import { createInterner } from '../shared-texts';
 import { type CatalogIndexEntry, leadingNumber, titleKey } from './catalog-entry';
 import { shortenTmdbImage } from './tmdb-images';
 

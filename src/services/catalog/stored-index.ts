@@ -3,7 +3,7 @@
 import { readCatalogCache } from '../cache/category-caches';
 import { isRecord } from '../json-values';
 import { createLogger } from '../log/logger';
-import { TaskQueue } from '../storage/persistence-db';
+import { TaskQueue } from '../timing/task-queue';
 import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind, IndexHead } from './catalog-entry';
 import { isPartsHead, readParts, rewriteParts, writeParts } from './catalog-parts';
 import { indexRowDecoder, packIndexEntry } from './packed-index';

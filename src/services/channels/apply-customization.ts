@@ -1,6 +1,6 @@
 /** Puts the viewer's edits and the parental lock onto a channel list. */
 import { isAdultName } from '../parental/parental-lock';
-import type { Channel } from '../playlist/channel';
+import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { eachInTurns } from '../timing/page-turns';
 import type { ChannelCustomizationRecord, ChannelOverride } from './customization-record';
@@ -73,10 +73,10 @@ export function* applyCustomization(
   yield* eachInTurns(channels, (channel) => {
     const key = streamKey(channel);
     const override = overrides.get(key);
-    const providerGroup = channel.sourceGroup ?? channel.group;
-    const groupKey = override?.group || providerGroup;
-    showAs(channel, override, providerGroup, groupKey, groups.label(groupKey));
-    if (groups.hides(groupKey) || groups.hidesProvider(providerGroup)) return;
+    const provided = providerGroup(channel);
+    const groupKey = override?.group || provided;
+    showAs(channel, override, provided, groupKey, groups.label(groupKey));
+    if (groups.hides(groupKey) || groups.hidesProvider(provided)) return;
     if (override?.hidden && !includeHidden) return;
     const rank = ranks.get(key);
     if (rank === undefined) others.push(channel);
@@ -123,7 +123,7 @@ class GroupRules {
 function showAs(
   channel: Channel,
   override: ChannelOverride | undefined,
-  providerGroup: string,
+  provided: string,
   groupKey: string,
   label: string,
 ): void {
@@ -131,7 +131,7 @@ function showAs(
   channel.name = override?.name || providerName;
   channel.group = label;
   setOrRemove(channel, 'sourceName', providerName, channel.name);
-  setOrRemove(channel, 'sourceGroup', providerGroup, label);
+  setOrRemove(channel, 'sourceGroup', provided, label);
   setOrRemove(channel, 'groupKey', groupKey, label);
 }
 

@@ -1,4 +1,5 @@
 import { CONFIG } from '../../config/config';
+import { DAY } from '../../config/durations';
 import type { Channel } from '../playlist/channel';
 import { isSourceEnabled } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
@@ -18,7 +19,6 @@ export type ArchiveState = 'available' | 'gone' | 'outdated' | 'unreachable';
 
 type ListingsRequest = (accountId: string, streamId: string) => Promise<XtreamArchiveListing[] | null>;
 
-const DAY_MS = 86_400_000;
 /** Guide and provider may differ by this much about a programme's start. */
 const START_TOLERANCE_SECS = 60;
 
@@ -66,7 +66,7 @@ export class CatchupAvailability {
 
   stateOf(channel: Channel, startMs: number, now = Date.now()): ArchiveState {
     if (!channel.catchupSource) return 'unreachable';
-    if (channel.catchupDays > 0 && startMs < now - channel.catchupDays * DAY_MS) return 'outdated';
+    if (channel.catchupDays > 0 && startMs < now - channel.catchupDays * DAY) return 'outdated';
     const availability = this.getCached(channel, now);
     return availability && !hasArchive(availability, Math.floor(startMs / 1000)) ? 'gone' : 'available';
   }

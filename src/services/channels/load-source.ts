@@ -1,5 +1,5 @@
 /** Loads one source: a playlist, or an Xtream account with all the ways its provider may answer. */
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
 import type { PlaylistParseResult } from '../playlist/channel';
 import { loadM3UStream, type M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
@@ -64,7 +64,7 @@ class XtreamSourceLoad {
   }
 
   async run(): Promise<PlaylistParseResult> {
-    const { credentials, sourceId } = this;
+    const { client, credentials, sourceId } = this;
     const output = await this.liveOutput();
     const catalog = await this.loadLiveCatalog();
     const playlist = await this.loadPlaylist(output, catalog);
@@ -72,7 +72,7 @@ class XtreamSourceLoad {
       'channels' in playlist && playlist.channels.length
         ? { result: playlist, streams: catalog.streams }
         : await this.fallBack(playlist, output, catalog);
-    await applyXtreamCatchup(result.channels, credentials, sourceId, output, streams);
+    await applyXtreamCatchup(result.channels, { client, credentials, sourceId, output, streams });
     return result;
   }
 
@@ -120,7 +120,7 @@ class XtreamSourceLoad {
       `load=${this.load}`,
       `available=${catalog.available ? 1 : 0}`,
       `items=${catalog.streams.length}`,
-      `elapsedMs=${Math.round(performance.now() - start)}`,
+      elapsedSince(start),
     );
     return catalog;
   }

@@ -1,5 +1,5 @@
 /** Asks every enabled source for its channels, and merges what they hold into one list. */
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
 import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
@@ -106,7 +106,7 @@ export class SourceLoads {
         'event=playlist.source.load.completed',
         ...fields,
         `channels=${result.channels.length}`,
-        elapsed(start),
+        elapsedSince(start),
       );
     } catch (error) {
       this.failures.set(source, error);
@@ -143,17 +143,13 @@ function logFailure(
     'event=playlist.source.load.failed',
     ...fields,
     'reason=request_failed',
-    elapsed(start),
+    elapsedSince(start),
     error,
   );
   const name = source.name || source.url;
   if (kind === 'xtream') {
     logger.error(`Failed to load Xtream playlist '${name}'`, 'event=xtream.playlist.load.failed', fields[0]);
   } else logger.error(`Failed to load playlist '${name}':`, error);
-}
-
-function elapsed(start: number): string {
-  return `elapsedMs=${Math.round(performance.now() - start)}`;
 }
 
 /** Channels by address: the first source that brings one gives its name, group and picture. */

@@ -4,21 +4,24 @@ import type { Channel } from '../playlist/channel';
 import { createLiveCatalogMatcher, type LiveCatalogMatcher } from '../playlist/live-catalog-matcher';
 import { type LiveOutput, type XtreamCredentials, xtreamTimeshiftTemplate } from '../streams/xtream-urls';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
-import { createXtreamClient } from '../xtream/xtream-client';
+import type { XtreamClient } from '../xtream/xtream-client';
 import type { XtreamLiveStream, XtreamServerClock } from '../xtream/xtream-records';
 
 const logger = createLogger('Playlist');
 
-/** @param liveStreams the account's live catalogue; asked for when not given */
+export interface LoadedAccount {
+  client: XtreamClient;
+  credentials: XtreamCredentials;
+  sourceId: string;
+  output: LiveOutput;
+  /** Its live catalogue. */
+  streams: readonly XtreamLiveStream[];
+}
+
 export async function applyXtreamCatchup(
   channels: readonly Channel[],
-  credentials: XtreamCredentials,
-  sourceId: string,
-  output: LiveOutput,
-  liveStreams?: readonly XtreamLiveStream[],
+  { client, credentials, sourceId, output, streams }: LoadedAccount,
 ): Promise<void> {
-  const client = createXtreamClient(credentials, sourceId);
-  const streams = liveStreams ?? (await client.getLiveStreams());
   const archived = new Map(
     streams.filter(({ archive }) => archive).map((stream) => [stream.streamId, stream]),
   );

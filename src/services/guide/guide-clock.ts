@@ -1,9 +1,7 @@
 /** Turns points in time into the clock and date values that the viewer reads: device time or the guide feed's. */
 
+import { DAY, MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
-
-const MINUTE = 60_000;
-const DAY = 86_400_000;
 
 export type GuideClockMode = 'device' | 'feed';
 
@@ -104,6 +102,6 @@ export function programmeProgress(start: number, stop: number, now = Date.now())
   return Math.min(1, Math.max(0, (now - start) / (stop - start)));
 }
 
-function twoDigits(value: number): string {
+export function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }

@@ -1,13 +1,14 @@
 /** Loads the guides of the viewer's sources, and keeps them in the cache. What is shown already outlives every failure. */
 
 import { CONFIG } from '../../config/config';
+import { HOUR, MINUTE } from '../../config/durations';
 import type { XMLTVLoadResult } from '../../worker/xmltv-load';
 import { deleteEpgCache, readEpgCache, writeEpgCache } from '../cache/guide-cache';
 import { channelCustomization } from '../channels/channel-customization';
 import { createLogger } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
-import { TaskQueue } from '../storage/persistence-db';
 import { runInTurns } from '../timing/page-turns';
+import { TaskQueue } from '../timing/task-queue';
 import {
   buildGuideFilters,
   covers,
@@ -36,8 +37,6 @@ interface Download {
 
 const { EPG } = CONFIG;
 const LOAD_TIMEOUT_MS = 120_000;
-const HOUR = 3_600_000;
-const MINUTE = 60_000;
 
 /** How much of a guide is kept. */
 export const GUIDE_LIMITS: XMLTVParserOptions = {

@@ -1,6 +1,7 @@
 /** Shifts of guide times as the viewer reads them. Minutes. */
 
 import { translate } from '../../i18n/translate';
+import { twoDigits } from './guide-clock';
 
 /** "+1 h 30 min", "-45 min". */
 export function formatEpgOffset(offset: number): string {
@@ -21,6 +22,5 @@ export function formatUtcOffset(offset: number): string {
 
 /** Minutes since midnight as "05:30". */
 export function formatHours(minutes: number): string {
-  const digits = (value: number) => String(value).padStart(2, '0');
-  return `${digits(Math.floor(minutes / 60))}:${digits(minutes % 60)}`;
+  return `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
 }

@@ -2,9 +2,8 @@
 
 import type { Answer } from '../../../tests/provider/answers';
 import { provider, setAnswer } from '../../../tests/provider/in-pages';
+import { MINUTE } from '../../config/durations';
 import { type Channel, newChannel } from '../playlist/channel';
-
-const MINUTE = 60_000;
 
 export function channel(name: string, details: Partial<Channel> = {}): Channel {
   return { ...newChannel(name, `http://tv.test/${name}`), playlistIds: ['a'], ...details };

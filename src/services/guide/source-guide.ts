@@ -1,5 +1,6 @@
 /** The guide of one source, as it was loaded, with what is looked up in it. */
 
+import { MINUTE } from '../../config/durations';
 import type { GuideChannelFilter } from './guide-filter';
 import type { GuideData, Programme } from './guide-types';
 
@@ -10,8 +11,6 @@ export interface MappingDocument {
   /** Lower case. */
   readonly fields: string[];
 }
-
-const MINUTE = 60_000;
 
 export class SourceGuide {
   /** It couldn't be renewed, and its programmes may be over. */

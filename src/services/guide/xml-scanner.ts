@@ -24,7 +24,7 @@ const NAMED_ENTITIES: ReadonlyMap<string, string> = new Map([
 ]);
 const MAX_CODE_POINT = 0x10ffff;
 
-export function isXmlSpace(code: number): boolean {
+function isXmlSpace(code: number): boolean {
   return code === 32 || code === 10 || code === 9 || code === 13;
 }
 

@@ -1,5 +1,6 @@
 /** Times as XMLTV guides write them. */
 
+import { HOUR, MINUTE } from '../../config/durations';
 import { skipSpace } from './xml-scanner';
 
 export interface XmltvDate {
@@ -7,9 +8,6 @@ export interface XmltvDate {
   /** East of UTC; null when the guide doesn't say. */
   offsetMinutes: number | null;
 }
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 
 /** "20260228063000 +0100"; without an offset it is UTC. */
 export function parseXmltvDate(value: string | undefined): XmltvDate | null {

@@ -1,4 +1,5 @@
 /** Loads one programme guide in the background worker, and puts together what comes from there. */
+import { loadFailureOf } from '../../worker/load-course';
 import type { XMLTVLoadChunk, XMLTVLoadFailureDetails, XMLTVLoadResult } from '../../worker/xmltv-load';
 import { createLogger } from '../log/logger';
 import { runWorkerTask } from '../worker/app-worker';
@@ -143,6 +144,5 @@ function logFailure(error: unknown, details: XMLTVLoadFailureDetails | null, ela
 
 /** How a load failed; null when the error says nothing about it. */
 export function readXMLTVLoadFailure(error: unknown): XMLTVLoadFailureDetails | null {
-  const isExplained = error instanceof Error && error.name === 'XMLTVWorkerError' && 'details' in error;
-  return isExplained ? (error.details as XMLTVLoadFailureDetails) : null;
+  return loadFailureOf<XMLTVLoadFailureDetails>(error, 'XMLTVWorkerError');
 }

@@ -2,8 +2,9 @@
  * Turns the text of one XMLTV guide into guide channels and programmes while it arrives, and keeps only what the viewer
  * can use. It never fails on what a guide holds: bad elements are counted and left out.
  */
+import { DAY } from '../../config/durations';
 import { createLogger } from '../log/logger';
-import { ownText } from '../own-text';
+import { ownText } from '../shared-texts';
 import type { GuideChannel, GuideData, Programme } from './guide-types';
 import { ProgrammeTexts, truncateText } from './programme-texts';
 import {
@@ -86,7 +87,6 @@ class ParsedProgramme implements Programme {
   ) {}
 }
 
-const DAY = 86_400_000;
 const DEFAULT_RETAIN_DAYS = 7;
 /** Further names are kept only when the viewer's channels are called so. */
 const KEPT_NAMES = 4;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newChannel } from '../playlist/channel';
 import { ChannelHealthStore } from './channel-health';
-import { checkStreamHealth, classifyProbeError } from './stream-probe';
+import { checkStreamHealth, classifyProbeError } from './stream-check';
 
 const HOST = 'http://tv.example';
 const MEDIA = new Uint8Array([0x47, 1, 2, 3]);

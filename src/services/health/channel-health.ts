@@ -4,7 +4,7 @@ import { Changes } from '../changes';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
-import { checkStreamHealth, classifyProbeError } from './stream-probe';
+import { checkStreamHealth, classifyProbeError } from './stream-check';
 
 export type ChannelHealthStatus = 'healthy' | 'suspect' | 'unavailable';
 

@@ -72,6 +72,11 @@ export function createLogger(tag: string): Logger {
   };
 }
 
+/** The field of a log line that tells how long something took, from a moment of `performance.now()` on. */
+export function elapsedSince(startedAt: number): string {
+  return `elapsedMs=${Math.round(performance.now() - startedAt)}`;
+}
+
 /** The last lines kept in this thread, oldest first. */
 export function recentLogLines(count = 50): string[] {
   return count > 0 ? ring.slice(-count) : [];

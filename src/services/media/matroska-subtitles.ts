@@ -1,6 +1,7 @@
 /** Copies one text subtitle track out of a remote Matroska film, reading little more than its lines. */
 
-import { runConcurrently } from '../timing/run-concurrently';
+import { formatCueTime } from '../subtitles/subtitle-text';
+import { runConcurrently } from '../timing/task-queue';
 import { textOf } from './ebml';
 import {
   clusterHeaderLength,
@@ -110,10 +111,9 @@ export function mergeReadWindows(positions: readonly CuePosition[]): ReadWindow[
 }
 
 export function cuesToText(cues: readonly ExtractedCue[], format: 'srt' | 'vtt'): string {
-  const time = (seconds: number) => formatTime(seconds, 2, format === 'srt' ? ',' : '.', 3);
   const lines = cues.flatMap(({ start, end, text }, index) => [
     String(index + 1),
-    `${time(start)} --> ${time(end)}`,
+    `${formatCueTime(start, format)} --> ${formatCueTime(end, format)}`,
     withoutEmptyLines(text), // one would end the cue
     '',
   ]);
@@ -124,13 +124,12 @@ export function buildAssDocument(
   cues: readonly ExtractedCue[],
   { codecPrivate }: Pick<MatroskaSubtitleTrack, 'codecPrivate'>,
 ): string {
-  const time = (seconds: number) => formatTime(seconds, 1, '.', 2);
   const lines = cues.map(({ start, end, text }) => {
     // In the film a line begins with its reading order and layer; its times are the block's.
     const fields = text.split(',');
     const layer = fields[1] ?? '0';
     const rest = fields.length < 3 ? text : fields.slice(2).join(',');
-    return `Dialogue: ${layer},${time(start)},${time(end)},${rest}`;
+    return `Dialogue: ${layer},${formatCueTime(start, 'ass')},${formatCueTime(end, 'ass')},${rest}`;
   });
   const header = codecPrivate ? textOf(codecPrivate).trimEnd() : PLAIN_ASS_HEADER;
   return `${[header, ...lines].join('\n')}\n`;
@@ -208,13 +207,4 @@ function endBeforeTheNext(cues: ExtractedCue[]): void {
 function withoutEmptyLines(text: string): string {
   const lines = text.split(/\r?\n/);
   return lines.filter((line) => line.trim()).join('\n');
-}
-
-function formatTime(seconds: number, hourDigits: number, point: string, fractionDigits: number): string {
-  const whole = Math.floor(Math.max(0, seconds));
-  const unit = 10 ** fractionDigits;
-  const fraction = Math.min(unit - 1, Math.round((Math.max(0, seconds) - whole) * unit));
-  const pad = (value: number, digits: number) => String(value).padStart(digits, '0');
-  const clock = [pad(Math.floor(whole / 3600), hourDigits), pad(Math.floor(whole / 60) % 60, 2)];
-  return `${clock.join(':')}:${pad(whole % 60, 2)}${point}${pad(fraction, fractionDigits)}`;
 }

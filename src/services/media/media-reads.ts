@@ -3,7 +3,7 @@
  * connections, and playback needs one. Playback of a film begins once the queue is quiet.
  */
 
-import { nextTurn } from '../timing/next-turn';
+import { nextTurn } from '../timing/waiting';
 import type { RangeReader } from './range-reader';
 
 export type MediaReadPriority = 'normal' | 'background';

@@ -4,7 +4,7 @@
  */
 
 import { CONFIG } from '../../config/config';
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
 import { waitForInputIdle } from '../timing/input-yield';
 import { H264, type KeyframeIndex, mkvKeyframeIndex } from './keyframe-index';
 import { isMatroskaUrl } from './matroska';
@@ -212,7 +212,7 @@ class StripBuild implements PreviewStripHandle {
       `source=${index.video.width}x${index.video.height}`,
       `frames=${frames}`,
       `have=${store.count}`,
-      `indexMs=${this.elapsed()}`,
+      `indexMs=${Math.round(performance.now() - this.startedAt)}`,
     );
     let made = 0;
     for (const slot of previewFrameOrder(frames, resumeWindow(this.resumeSecs, span, frames))) {
@@ -241,11 +241,7 @@ class StripBuild implements PreviewStripHandle {
   }
 
   private report(message: string, event: string, frames: number): void {
-    log.info(message, `event=preview.strip.${event}`, `frames=${frames}`, `elapsedMs=${this.elapsed()}`);
-  }
-
-  private elapsed(): number {
-    return Math.round(performance.now() - this.startedAt);
+    log.info(message, `event=preview.strip.${event}`, `frames=${frames}`, elapsedSince(this.startedAt));
   }
 }
 

@@ -2,7 +2,7 @@
 
 import { CodedError } from '../coded-error';
 import { createLogger } from '../log/logger';
-import { closeBody, FetchTextError, RequestLimits, readBeginning } from '../net/bounded-request';
+import { closeBody, FetchTextError, readBeginning, withinTime } from '../net/bounded-request';
 import { fetchAddress, splitCredentials } from '../net/credentials';
 
 /** How everything that looks into a film gets at its bytes. */
@@ -90,46 +90,46 @@ class HttpRangeReader implements RangeReader {
   }
 
   private async readFrom(url: string, start: number, length: number): Promise<Uint8Array<ArrayBuffer>> {
-    const { signal, fetchImpl = fetchAddress } = this.options;
-    const limits = new RequestLimits(signal);
     try {
-      limits.signal.throwIfAborted();
-      limits.limit('whole', this.timeout);
-      const range = `bytes=${start}-${start + length - 1}`;
-      const response = await fetchImpl(url, {
-        headers: { Range: range },
-        cache: 'no-store', // pieces of films would drive out everything else
-        signal: limits.signal,
-      });
-      try {
-        const total = checkAnswer(response, start, length);
-        if (total !== null && total !== (this.total ?? total)) {
-          // Providers show a clip of their own in place of a film that they refuse.
-          throw new RangeReaderError('invalid_range', 'The answer belongs to another file', response.status);
-        }
-        if (this.total === undefined) this.total = total;
-      } catch (error) {
-        closeBody(response); // or the whole film would follow
-        throw error;
-      }
-      // An account in the address would not go along to where it led.
-      const hasAccount = splitCredentials(this.url).authorization !== null;
-      if (url === this.url && response.redirected && !hasAccount) this.pinnedUrl = response.url;
-      return await readBeginning(response, length, 'Range response has no body');
+      return await withinTime(this.timeout, this.options.signal, ({ signal }) =>
+        this.request(url, start, length, signal),
+      );
     } catch (error) {
-      throw this.explain(error, limits);
-    } finally {
-      limits.end();
+      if (!(error instanceof FetchTextError)) throw error;
+      throw error.code === 'timeout'
+        ? new RangeReaderError('timeout', `Range read timed out after ${this.timeout}ms`)
+        : new RangeReaderError('aborted', 'Read was cancelled');
     }
   }
 
-  private explain(error: unknown, limits: RequestLimits): unknown {
-    if (error instanceof RangeReaderError) return error;
-    const cause = limits.explain(error);
-    if (!(cause instanceof FetchTextError)) return cause;
-    return cause.code === 'timeout'
-      ? new RangeReaderError('timeout', `Range read timed out after ${this.timeout}ms`)
-      : new RangeReaderError('aborted', 'Read was cancelled');
+  private async request(
+    url: string,
+    start: number,
+    length: number,
+    signal: AbortSignal,
+  ): Promise<Uint8Array<ArrayBuffer>> {
+    signal.throwIfAborted();
+    const { fetchImpl = fetchAddress } = this.options;
+    const response = await fetchImpl(url, {
+      headers: { Range: `bytes=${start}-${start + length - 1}` },
+      cache: 'no-store', // pieces of films would drive out everything else
+      signal,
+    });
+    try {
+      const total = checkAnswer(response, start, length);
+      if (total !== null && total !== (this.total ?? total)) {
+        // Providers show a clip of their own in place of a film that they refuse.
+        throw new RangeReaderError('invalid_range', 'The answer belongs to another file', response.status);
+      }
+      if (this.total === undefined) this.total = total;
+    } catch (error) {
+      closeBody(response); // or the whole film would follow
+      throw error;
+    }
+    // An account in the address would not go along to where it led.
+    const hasAccount = splitCredentials(this.url).authorization !== null;
+    if (url === this.url && response.redirected && !hasAccount) this.pinnedUrl = response.url;
+    return readBeginning(response, length, 'Range response has no body');
   }
 }
 

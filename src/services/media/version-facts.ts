@@ -1,7 +1,7 @@
 /** What the container of each copy of a title says: picture size, codec, length, languages. Read once, then stored. */
 
 import { languageCodes, toIso6391 } from '../languages/iso-639';
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
 import { StorageService } from '../storage/storage-service';
 import type { VersionFactsRecord } from '../storage/user-data-records';
 import { urlExtension } from '../streams/stream-type';
@@ -119,16 +119,15 @@ async function probe(url: string, read: ReadFacts, caller: AbortSignal): Promise
   const startedAt = performance.now();
   const budget = AbortSignal.timeout(PROBE_BUDGET_MS);
   const signal = AbortSignal.any([caller, budget]);
-  const elapsed = () => `elapsedMs=${Math.round(performance.now() - startedAt)}`;
   try {
     const facts = await read(url, createRangeReader(url, { signal, timeout: READ_TIMEOUT_MS }));
     unavailable.delete(url);
-    log.info('probe read', 'event=version.facts.probe.done', url, elapsed());
+    log.info('probe read', 'event=version.facts.probe.done', url, elapsedSince(startedAt));
     return facts;
   } catch (error) {
     if (caller.aborted) return null;
     if (error instanceof RangeReaderError && GONE.has(error.status ?? 0)) unavailable.add(url);
-    const time = budget.aborted ? `over budget (${PROBE_BUDGET_MS}ms)` : elapsed();
+    const time = budget.aborted ? `over budget (${PROBE_BUDGET_MS}ms)` : elapsedSince(startedAt);
     log.warn('probe failed', 'event=version.facts.probe.failed', url, time, error);
     return null;
   }

@@ -1,6 +1,6 @@
 /** Reads a JSON array while it arrives, element by element, so that no listing has to fit into memory whole. */
 
-import { FetchTextError, RequestLimits, readBody, requestBody } from './bounded-request';
+import { FetchTextError, readBody, requestBody, withinTime } from './bounded-request';
 
 export interface JsonArrayStreamOptions {
   /** Longest wait for the next bytes. */
@@ -18,15 +18,13 @@ export class ArrayCutOffError extends FetchTextError {
 }
 
 /** Returns the number of bytes received. */
-export async function fetchJsonArrayStream(
+export function fetchJsonArrayStream(
   url: string,
   onElement: (element: unknown) => void,
   { idleTimeoutMs, maxMs, signal }: JsonArrayStreamOptions,
 ): Promise<number> {
-  const limits = new RequestLimits(signal);
-  limits.limit('idle', idleTimeoutMs);
-  limits.limit('whole', maxMs);
-  try {
+  return withinTime(maxMs, signal, async (limits) => {
+    limits.limit('idle', idleTimeoutMs);
     const response = await requestBody(url, limits);
     const splitter = new JsonArrayStreamSplitter(onElement);
     const decoder = new TextDecoder();
@@ -39,11 +37,7 @@ export async function fetchJsonArrayStream(
     splitter.push(decoder.decode());
     splitter.end();
     return received;
-  } catch (error) {
-    throw limits.explain(error);
-  } finally {
-    limits.end();
-  }
+  });
 }
 
 const QUOTE = 0x22;

@@ -1,4 +1,5 @@
 /** Loads a playlist in the background worker, or on the page where there is none. */
+import { loadFailureOf } from '../../worker/load-course';
 import {
   type M3ULoadChunk,
   type M3ULoadFailureDetails,
@@ -7,6 +8,7 @@ import {
   runM3ULoad,
 } from '../../worker/m3u-load';
 import { createLogger } from '../log/logger';
+import { createInterner } from '../shared-texts';
 import { runWorkerTask } from '../worker/app-worker';
 import type { XtreamLiveStream } from '../xtream/xtream-records';
 import type { Channel } from './channel';
@@ -52,9 +54,15 @@ export async function loadM3UStream(
   if (xtreamBaseUrl) request.xtreamBaseUrl = xtreamBaseUrl;
 
   const channels: Channel[] = [];
-  const groups = new Map<string, string>();
+  const sharedGroup = createInterner(); // on its way every channel got its own copy of its group's name
+  const take = (received: readonly Channel[]) => {
+    for (const channel of received) {
+      channel.group = sharedGroup(channel.group);
+      channels.push(channel);
+    }
+  };
   const receive = (chunk: M3ULoadChunk) => {
-    if (chunk.kind === 'channels') takeChannels(chunk.channels, channels, groups);
+    if (chunk.kind === 'channels') take(chunk.channels);
     else logProgress(chunk);
     onProgress?.({
       inputBytes: chunk.inputBytes,
@@ -66,7 +74,7 @@ export async function loadM3UStream(
   };
   try {
     const { data, metrics } = await runLoad(request, receive);
-    takeChannels(data.channels, channels, groups);
+    take(data.channels);
     logCompleted(metrics);
     return { data: { ...data, channels }, metrics };
   } catch (error) {
@@ -83,16 +91,6 @@ export async function loadM3UStream(
       error,
     );
     throw error;
-  }
-}
-
-/** On its way every channel got its own copy of its group's name; from here on they share one. */
-function takeChannels(received: readonly Channel[], channels: Channel[], groups: Map<string, string>): void {
-  for (const channel of received) {
-    const group = groups.get(channel.group);
-    if (group === undefined) groups.set(channel.group, channel.group);
-    else channel.group = group;
-    channels.push(channel);
   }
 }
 
@@ -129,24 +127,7 @@ function logCompleted(metrics: M3ULoadResult['metrics']): void {
   );
 }
 
-const REASONS: readonly unknown[] = ['timeout', 'http', 'exception'];
-const FILTERS: readonly unknown[] = ['none', 'unavailable', 'live_catalog'];
-
 /** How a load failed; null when the error says nothing about it. */
 export function readM3ULoadFailure(error: unknown): M3ULoadFailureDetails | null {
-  const details = error instanceof Error && 'details' in error ? error.details : null;
-  if (!isFailureDetails(details)) return null;
-  const { stage, reason, filter, inputBytes, chunks, elapsedMs } = details;
-  return { stage, reason, filter, inputBytes, chunks, elapsedMs };
-}
-
-function isFailureDetails(value: unknown): value is M3ULoadFailureDetails {
-  if (typeof value !== 'object' || value === null) return false;
-  const details = value as Partial<M3ULoadFailureDetails>;
-  return (
-    typeof details.stage === 'string' &&
-    REASONS.includes(details.reason) &&
-    FILTERS.includes(details.filter) &&
-    [details.inputBytes, details.chunks, details.elapsedMs].every((count) => typeof count === 'number')
-  );
+  return loadFailureOf<M3ULoadFailureDetails>(error, 'M3UWorkerError');
 }

@@ -2,7 +2,7 @@
  * Turns the text of a playlist into channels while it arrives. It never fails on content: what it dislikes
  * becomes an issue, and the caller judges.
  */
-import { ownText } from '../own-text';
+import { ownText } from '../shared-texts';
 import { parseXtreamStreamUrl, xtreamTimeshiftTemplate } from '../streams/xtream-urls';
 import {
   type Channel,

@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import { callLuna, hasLunaBridge } from '../../platform/luna-bridge';
 import { channelStore } from '../channels/channel-store';
+import { twoDigits } from '../guide/guide-clock';
 import { truncateText } from '../guide/programme-texts';
 import { createLogger } from '../log/logger';
 import { type ProgrammeReminder, type ReminderStore, reminderKey } from './reminder-store';
@@ -121,7 +122,6 @@ function shownNames({ title, channelName }: ProgrammeReminder) {
 
 /** "2027-01-31 20:15:00", in the television's own zone. */
 function localTime(time: Date): string {
-  const digits = (value: number) => String(value).padStart(2, '0');
-  const date = [time.getFullYear(), digits(time.getMonth() + 1), digits(time.getDate())].join('-');
-  return `${date} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(digits).join(':')}`;
+  const date = [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-');
+  return `${date} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits).join(':')}`;
 }

@@ -4,6 +4,7 @@
  * station: whoever asks may name any version.
  */
 
+import { MINUTE } from '../../config/durations';
 import { Changes } from '../changes';
 import { channelStore } from '../channels/channel-store';
 import { createLogger } from '../log/logger';
@@ -37,7 +38,6 @@ export function reminderKey({ channelKey, startMs }: ProgrammeReminder): string 
 
 type Offsets = Readonly<Record<string, number>>;
 
-const MINUTE = 60_000;
 const log = createLogger('Reminder');
 
 export class ReminderStore {

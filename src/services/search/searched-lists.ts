@@ -15,6 +15,7 @@ import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { hasAppWorker, holdAppWorker, runWorkerTask } from '../worker/app-worker';
 import { channelSearchFields } from './field-search';
+import type { SearchHits } from './search-hits';
 import type { SearchedProgramme } from './searched-programmes';
 import type { SearchedTitle } from './searched-titles';
 
@@ -33,13 +34,7 @@ export interface SearchQuestion {
   includeCatalog: boolean;
 }
 
-/** Best first. */
-interface Hits<T> {
-  items: T[];
-  hasMore: boolean;
-}
-
-export type SearchHitLists = { [Name in ListName]: Hits<SearchLists[Name][number]> };
+export type SearchHitLists = { [Name in ListName]: SearchHits<SearchLists[Name][number]> };
 
 interface Searcher {
   index(request: SearchIndexRequest): Promise<IndexAnswer>;
@@ -165,7 +160,7 @@ export class SearchedLists {
 
   private itemsOf(answer: SearchAnswer): SearchHitLists {
     const { indexed } = this;
-    const pick = <T>(list: readonly T[], name: ListName): Hits<T> => {
+    const pick = <T>(list: readonly T[], name: ListName): SearchHits<T> => {
       const { indices, hasMore } = answer[name];
       return { items: indices.flatMap((index) => list[index] ?? []), hasMore };
     };

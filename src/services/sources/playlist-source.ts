@@ -56,7 +56,7 @@ export function sourceDisplayName(source: Pick<PlaylistSource, 'name' | 'url'>):
 
 /** "http://tv.provider.co.uk:8080/get.php" gives "Provider"; an address of digits stays as it is. */
 export function hostLabel(url: string): string {
-  const host = hostOf(url.trim()).toLowerCase();
+  const host = hostNameOf(url.trim()).toLowerCase();
   if (!host || /^[\d.]+$/.test(host) || host.includes(':')) return host;
 
   const labels = host.split('.').filter(Boolean);
@@ -68,7 +68,7 @@ export function hostLabel(url: string): string {
 }
 
 /** Without the user name and password, which must not be shown. Text without a scheme counts as a host. */
-function hostOf(url: string): string {
+function hostNameOf(url: string): string {
   const scheme = SCHEME.exec(url)?.[0];
   if (scheme === undefined) return url;
   const authority = url.slice(scheme.length).split(/[/?#]/, 1)[0]!;

@@ -2,6 +2,7 @@
 import { channelCustomization } from '../channels/channel-customization';
 import { channelStore } from '../channels/channel-store';
 import { type Channel, FAVORITES, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
+import { foldText } from '../search/text-fold';
 import type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
 import { cachedChannelVersionGroups, stationAt, stationsSoon } from './station-versions';
 
@@ -115,9 +116,7 @@ function sortStations(stations: readonly ChannelVersionGroup[]): ChannelVersionG
 
 /** Orders names without regard to accents and plurals, and numbers by value. */
 function naturalNameKey(name: string): string {
-  const lower = name.toLowerCase();
-  const plain = /[^\0-\x7f]/.test(lower) ? lower.normalize('NFD').replace(/[\u0300-\u036f]+/g, '') : lower;
-  return plain
+  return foldText(name)
     .replace(/\b([a-z]{2,}[a-rt-z])s\b/g, '$1')
     .replace(/0*([0-9]+)/g, (_, digits: string) => String.fromCharCode(48 + digits.length) + digits);
 }

@@ -1,5 +1,5 @@
 import { ALL_CHANNELS, type Channel } from '../playlist/channel';
-import { nextTurn } from '../timing/next-turn';
+import { nextTurn } from '../timing/waiting';
 import { type ChannelVersionGroup, ChannelVersionGrouper } from './station-grouper';
 
 /** The channel list, as far as grouping needs it. */

@@ -8,6 +8,7 @@ import { countryOfPlainName } from '../channels/countries';
 import { type GroupNameParts, parseGroupName } from '../channels/group-name';
 import { type Channel, providerGroup, UNCATEGORIZED_GROUP } from '../playlist/channel';
 import { createRecordMemo } from '../playlist/record-memo';
+import { createInterner } from '../shared-texts';
 import { streamKey } from '../sources/stream-keys';
 import { foldAbbreviatedStations } from './abbreviated-names';
 import { separateNamedStations } from './named-stations';
@@ -221,14 +222,4 @@ function nameTemplate(name: string): string {
     .replace(/[0-9]+/g, '#')
     .replace(/[^a-z#\u00c0-\uffff]+/g, '')
     .replace(/#+/g, '#');
-}
-
-export function createInterner(): (text: string) => string {
-  const known = new Map<string, string>();
-  return (text) => {
-    const first = known.get(text);
-    if (first !== undefined) return first;
-    known.set(text, text);
-    return text;
-  };
 }

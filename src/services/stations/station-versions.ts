@@ -9,7 +9,6 @@ import { StationCache } from './station-cache';
 import type { ChannelVersionGroup } from './station-grouper';
 
 export type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
-export { createInterner } from './station-grouper';
 
 export const stationChanges = new Changes();
 

@@ -245,20 +245,3 @@ function upgrade(request: IDBOpenDBRequest, oldVersion: number): void {
   }
   if (!exists(USER_META_STORE)) db.createObjectStore(USER_META_STORE, { keyPath: 'key' });
 }
-
-/** Runs tasks one after another. A failed task never stops those behind it. */
-export class TaskQueue {
-  private tail: Promise<unknown> = Promise.resolve();
-
-  /** Gives the task's own outcome. */
-  run<T>(task: () => Promise<T>): Promise<T> {
-    const outcome = this.tail.then(task);
-    this.tail = outcome.catch(() => {});
-    return outcome;
-  }
-
-  /** Completes when everything queued so far has ended. Never fails. */
-  async idle(): Promise<void> {
-    await this.tail;
-  }
-}

@@ -5,12 +5,12 @@
  */
 
 import { createLogger } from '../log/logger';
+import { TaskQueue } from '../timing/task-queue';
 import type { KeyValueStore } from './key-value-store';
 import {
   awaitRequest,
   keysWithPrefix,
   runTransaction,
-  TaskQueue,
   USER_META_STORE,
   writeWithRoom,
 } from './persistence-db';

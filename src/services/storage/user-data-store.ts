@@ -4,11 +4,11 @@
  */
 
 import { createLogger } from '../log/logger';
+import { TaskQueue } from '../timing/task-queue';
 import {
   awaitRequest,
   keysWithPrefix,
   runTransaction,
-  TaskQueue,
   USER_META_STORE,
   USER_STORES,
   type UserStoreName,
@@ -125,9 +125,10 @@ export class UserDataStore {
   }
 
   /**
-   * Begins at once where no other is under way: the page may end the next moment. Those of a held key wait for
-   * their turn, or for the page to be closed. The database keeps the order by itself. A write that is repeated stores what holds by then. A key both deleted and put ends up present. Should
-   * the database have been lost and replaced by an empty one since the start, everything is written instead.
+   * Begins at once where no other is under way: the page may end the next moment. Those of a held key wait for their
+   * turn, or for the page to be closed. The database keeps the order by itself. A write that is repeated stores what holds
+   * by then. A key both deleted and put ends up present. Should the database have been lost and replaced by an empty one
+   * since the start, everything is written instead.
    */
   async writeUserRecords(
     store: UserStoreName,

@@ -14,7 +14,7 @@ import {
   type DatasetName,
   type DatasetValue,
   datasetOf,
-  recordsOf,
+  datasetRecords,
   recordsToSnapshot,
   snapshotToRecords,
   type UserDataSnapshot,
@@ -130,7 +130,7 @@ export class UserData {
     if (snapshot) {
       const deletes = removed.map((key) => prefix + key);
       void this.background(store, () =>
-        this.store.writeUserRecords(store, recordsOf(name, changed), deletes, () =>
+        this.store.writeUserRecords(store, datasetRecords(name, changed), deletes, () =>
           snapshotToRecords(snapshot),
         ),
       );
@@ -208,10 +208,10 @@ async function legacyDataset<Name extends DatasetName>(
 ): Promise<MigrationDataset> {
   const dataset = datasetOf(name);
   const stored = settings.get<unknown>(dataset.legacyKey, null);
-  let records = recordsOf(name, dataset.decode(stored));
+  let records = datasetRecords(name, dataset.decode(stored));
   if (isMarked && name === 'channelCustomization') {
     const before = recordsToSnapshot(await store.readAllUserStores()).channelCustomization;
-    records = recordsOf('channelCustomization', mergeCustomization(before, splitCustomization(stored)));
+    records = datasetRecords('channelCustomization', mergeCustomization(before, splitCustomization(stored)));
   }
   return {
     legacyKey: dataset.legacyKey,

@@ -58,7 +58,7 @@ export type StoredCatchupProgress = CatchupProgress & { expiresAt: number };
 /** What makes an item key. */
 const ITEM = ['accountId', 'kind', 'itemId'];
 
-export const USER_DATASETS = {
+const USER_DATASETS = {
   favorites: listSet<string>((channelKey) => channelKey, {
     legacyKey: 'favorites',
     store: 'favorites',
@@ -165,7 +165,7 @@ export type DatasetEntries<Name extends DatasetName> = Map<string, DatasetValue<
 export const DATASET_NAMES = Object.keys(USER_DATASETS) as DatasetName[];
 
 /** The records of one set as the database holds them. */
-export function recordsOf<Name extends DatasetName>(
+export function datasetRecords<Name extends DatasetName>(
   name: Name,
   entries: ReadonlyMap<string, DatasetValue<Name>>,
 ): UserDataRecord[] {
@@ -230,7 +230,7 @@ export function snapshotToRecords(snapshot: UserDataSnapshot): StoredUserRecords
   const stored = Object.fromEntries(USER_STORES.map((store) => [store, [] as UserDataRecord[]]));
   const add = <Name extends DatasetName>(name: Name): void => {
     const entries: DatasetEntries<Name> = snapshot[name];
-    stored[datasetOf(name).store]!.push(...recordsOf(name, entries));
+    stored[datasetOf(name).store]!.push(...datasetRecords(name, entries));
   };
   DATASET_NAMES.forEach(add);
   return stored as StoredUserRecords;

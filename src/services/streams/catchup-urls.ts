@@ -1,4 +1,5 @@
 /** The addresses under which an Xtream archive may answer, and the start time they carry. */
+import { MINUTE } from '../../config/durations';
 import {
   normalizeXtreamBaseUrl,
   type XtreamCredentials,
@@ -44,7 +45,7 @@ export function timeshiftUrlCandidates(
  */
 export function formatCatchupStart(startSeconds: number, timeZone = '', offsetMinutes?: number): string {
   const start = startSeconds * 1000;
-  return (timeZone && startInZone(start, timeZone)) || startInUtc(start + (offsetMinutes ?? 0) * 60_000);
+  return (timeZone && startInZone(start, timeZone)) || startInUtc(start + (offsetMinutes ?? 0) * MINUTE);
 }
 
 function startInZone(time: number, timeZone: string): string {
@@ -68,8 +69,6 @@ function startInZone(time: number, timeZone: string): string {
 }
 
 function startInUtc(time: number): string {
-  const date = new Date(time);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = `${date.getUTCFullYear()}-${two(date.getUTCMonth() + 1)}-${two(date.getUTCDate())}`;
-  return `${day}:${two(date.getUTCHours())}-${two(date.getUTCMinutes())}`;
+  const [date = '', clock = ''] = new Date(time).toISOString().split('T');
+  return `${date}:${clock.slice(0, 5).replace(':', '-')}`;
 }

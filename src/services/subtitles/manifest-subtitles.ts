@@ -6,13 +6,10 @@
 import { platform } from '../../platform/platform';
 import type { ManifestSubtitle, ManifestTracks } from '../tracks/manifest-tracks';
 import { closedCaptionsLabel } from '../tracks/stream-labels';
-import { markActiveTrack, type TrackOption } from '../tracks/track-options';
+import { CLOSED_CAPTIONS, markActiveTrack, type TrackOption } from '../tracks/track-options';
 import { DashSubs } from './dash-subs';
 import { HlsSubs } from './hls-subs';
 import type { TelevisionCaptions } from './television-captions';
-
-/** The stream's closed captions, which only the television can show. */
-export const CLOSED_CAPTIONS = -2;
 
 export class ManifestSubtitles {
   private readonly hlsSubs = new HlsSubs();

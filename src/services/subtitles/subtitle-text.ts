@@ -33,6 +33,8 @@ export type SubtitleFileFormat = 'srt' | 'vtt' | 'ass' | 'ssa';
 const BLANKS = /\s+/;
 const LINE_BREAK = /\r?\n/;
 const TIMESTAMP = /^(?:(\d+):)?([0-5]\d):([0-5]\d\.\d{3})$/;
+/** Digits of the hours, the sign before the fraction of a second, and its digits. */
+const TIME_FORMS = { srt: [2, ',', 3], vtt: [2, '.', 3], ass: [1, '.', 2] } as const;
 /** Blocks that hold no cue. */
 const NOT_A_CUE = /^(?:(?:WEBVTT|NOTE)(?:[ \t]|$)|(?:STYLE|REGION)$)/;
 
@@ -89,6 +91,17 @@ export function parseWebVtt(text: string): ParsedWebVtt {
 export function parseVttTimestamp(text: string): number {
   const [, hours = '0', minutes, seconds] = TIMESTAMP.exec(text.trim()) ?? [];
   return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds);
+}
+
+/** As files of that format write it: "01:02:03,450", "01:02:03.450", "1:02:03.45". */
+export function formatCueTime(seconds: number, format: keyof typeof TIME_FORMS): string {
+  const [hourDigits, point, fractionDigits] = TIME_FORMS[format];
+  const whole = Math.floor(Math.max(0, seconds));
+  const unit = 10 ** fractionDigits;
+  const fraction = Math.min(unit - 1, Math.round((Math.max(0, seconds) - whole) * unit));
+  const pad = (value: number, digits: number) => String(value).padStart(digits, '0');
+  const clock = [pad(Math.floor(whole / 3600), hourDigits), pad(Math.floor(whole / 60) % 60, 2)];
+  return `${clock.join(':')}:${pad(whole % 60, 2)}${point}${pad(fraction, fractionDigits)}`;
 }
 
 /** Undefined when nothing was understood. */

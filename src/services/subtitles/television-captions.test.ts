@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { startFakeBus } from '../../platform/luna-bridge.fixture';
 import type { ManifestTracks } from '../tracks/manifest-tracks';
-import { CLOSED_CAPTIONS, ManifestSubtitles } from './manifest-subtitles';
+import { CLOSED_CAPTIONS } from '../tracks/track-options';
+import { ManifestSubtitles } from './manifest-subtitles';
 
 const MANIFEST: ManifestTracks = {
   ...{ audio: [], subtitles: [], variants: [], masterUrl: '' },

@@ -13,12 +13,12 @@ import type { SubtitleSize, SubtitleStyle } from '../storage/settings/player-set
 import { StorageService } from '../storage/storage-service';
 import type { SubtitlePreference } from '../storage/user-data-records';
 import type { ManifestTracks } from '../tracks/manifest-tracks';
-import { audioTrackLabel, subtitleTrackName } from '../tracks/stream-labels';
-import { pickSubtitleOption, type TrackOption } from '../tracks/track-options';
+import { audioTrackLabel, type LabelledTrack, subtitleTrackName } from '../tracks/stream-labels';
+import { CLOSED_CAPTIONS, pickSubtitleOption, type TrackOption } from '../tracks/track-options';
 import { AudioChoice, type EngineAudio } from './audio-choice';
 import { embeddedSubtitleKey, readCachedEmbeddedSubtitle } from './embedded-subtitles';
 import { FilmSubtitles } from './film-subtitles';
-import { CLOSED_CAPTIONS, ManifestSubtitles } from './manifest-subtitles';
+import { ManifestSubtitles } from './manifest-subtitles';
 import { legacyPreferenceKey, type PlayedItem, preferenceKey } from './played-item';
 import type { SubtitleSidecar } from './sidecar';
 import { clampSubtitleOffset, formatSubtitleOffset, shiftTextTrackCues } from './subtitle-offset';
@@ -33,13 +33,8 @@ export interface EngineTracks extends EngineAudio {
   setMseSubtitleTrack(index: number): boolean;
 }
 
-/** One row of the audio or subtitle menu. */
-export interface TrackMenuEntry {
-  /** The menu draws its own row for "off", which is -1. */
-  index: number;
-  label: string;
-  lang: string;
-  active: boolean;
+/** One row of the audio or subtitle menu, which draws its own row for "off". */
+export interface TrackMenuEntry extends LabelledTrack {
   /** False for a track that the stream names but can't play. */
   available: boolean;
   /** A result of the online search. */
@@ -81,7 +76,6 @@ export interface TrackHandlers {
 }
 
 const SUBTITLES_OFF = -1;
-const FIRST_ONLINE_INDEX = -3;
 /** How often lines that an engine has added meanwhile are moved by the viewer's offset. */
 const SHIFT_PERIOD_MS = 1000;
 const SIZES: readonly SubtitleSize[] = ['small', 'medium', 'large', 'xlarge', 'xxlarge'];
@@ -179,7 +173,7 @@ export class TrackController {
 
   /** True when the menu stays open, because the choice only listed more results. */
   selectSubtitleTrack(index: number): boolean {
-    if (index <= FIRST_ONLINE_INDEX) return this.online?.select(index) ?? false;
+    if (index < CLOSED_CAPTIONS) return this.online?.select(index) ?? false;
     const option = this.subtitleOptions().find((candidate) => candidate.index === index);
     if (option || index === SUBTITLES_OFF) void this.chooseSubtitles(option ?? null);
     return false;

@@ -1,5 +1,5 @@
 /** Long loops, cut into pieces so short that the page loses no frame to them and the worker keeps no question waiting. */
-import { nextTurn } from './next-turn';
+import { nextTurn } from './waiting';
 
 const SLICE_MS = 12;
 /** Items between two looks at the clock. */

@@ -1,4 +1,9 @@
-/** Waits for a time, or for an answer no longer than that. */
+/** Waits for a turn, for a time, or for an answer no longer than that. */
+
+/** Gives the thread, page or worker, a turn to serve whatever else is waiting. */
+export function nextTurn(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
+}
 
 /** Fails when the signal ends it. */
 export function wait(ms: number, signal?: AbortSignal): Promise<void> {

@@ -4,10 +4,9 @@ import { CONFIG } from '../../config/config';
 import { currentLocale } from '../../i18n/translate';
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-entry';
-import { entriesOf } from '../json-values';
+import { entriesOf, isString } from '../json-values';
 import { createLogger } from '../log/logger';
-import { askInBatches } from './batches';
-import { fetchLocalTitles, statusOf } from './tmdb-requests';
+import { askInBatches, fetchLocalTitles, statusOf } from './tmdb-requests';
 
 /** By TMDB id. An empty text says that there is no such title, so that nobody asks again. */
 type LocalTitles = Map<string, string>;
@@ -78,9 +77,8 @@ export function forgetLocalTitles(): void {
 function loadTitles(key: string): Promise<LocalTitles> {
   let titles = known.get(key);
   if (!titles) {
-    const isTitle = (value: unknown): value is string => typeof value === 'string';
     titles = readCatalogCache(key).then(
-      (stored) => new Map(Object.entries(entriesOf(stored?.data, isTitle))),
+      (stored) => new Map(Object.entries(entriesOf(stored?.data, isString))),
       () => new Map(),
     );
     known.set(key, titles);

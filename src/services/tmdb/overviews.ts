@@ -8,6 +8,7 @@ import type { CatalogKind } from '../catalog/catalog-entry';
 import { asRecord, entriesOf, isText } from '../json-values';
 import { createLogger } from '../log/logger';
 import { StorageService } from '../storage/storage-service';
+import type { TmdbTitleRecord } from './title-record';
 
 type Bucket = ReadonlyMap<string, string>;
 
@@ -44,21 +45,33 @@ export async function readOverview(kind: CatalogKind, tmdbId: string): Promise<s
   return tmdbId ? ((await readBucket(bucketKey(kind, tmdbId))).get(tmdbId) ?? '') : '';
 }
 
-/** Fails when some of them couldn't be stored. */
-export async function storeOverviews(
+/** Takes the overviews out of records, and answers how many. Fails when they can't be stored; the records keep them then. */
+export async function moveOverviews(
+  kind: CatalogKind,
+  records: Iterable<readonly [tmdbId: string, TmdbTitleRecord]>,
+): Promise<number> {
+  const moved = [...records].filter(([, { overview }]) => overview !== '');
+  if (moved.length === 0) return 0;
+  await storeOverviews(
+    kind,
+    moved.map(([id, { overview }]) => [id, cutOverview(overview)] as const),
+  );
+  for (const [, record] of moved) record.overview = '';
+  return moved.length;
+}
+
+async function storeOverviews(
   kind: CatalogKind,
   overviews: readonly (readonly [tmdbId: string, text: string])[],
 ): Promise<void> {
   const buckets = new Map<string, (readonly [string, string])[]>();
   for (const overview of overviews) {
-    if (!overview[1]) continue;
     const key = bucketKey(kind, overview[0]);
     const texts = buckets.get(key) ?? [];
     texts.push(overview);
     buckets.set(key, texts);
   }
   await Promise.all(Array.from(buckets, ([key, texts]) => addToBucket(key, texts)));
-  if (buckets.size === 0) return;
   const counts = [`titles=${overviews.length}`, `buckets=${buckets.size}`];
   log.info('Overviews stored', 'event=tmdb.overviews.stored', `kind=${kind}`, ...counts);
 }

@@ -4,8 +4,8 @@ import { CONFIG } from '../../config/config';
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-entry';
 import type { TitleGroup } from '../catalog/title-group';
-import { entriesOf } from '../json-values';
-import { runConcurrently } from '../timing/run-concurrently';
+import { entriesOf, isString } from '../json-values';
+import { runConcurrently } from '../timing/task-queue';
 import { fetchTitleLogo, isTmdbId } from './title-details';
 
 const CONCURRENCY = 3;
@@ -30,8 +30,7 @@ export async function loadPopularLogos(
   const stored = await readCatalogCache(key).catch(() => null);
   const isWanted = () => known.get(kind) === logos && !signal.aborted;
   if (stored && Date.now() - stored.timestamp < CONFIG.XTREAM.CATALOG_TTL_MS) {
-    const isPath = (value: unknown): value is string => typeof value === 'string';
-    for (const [id, path] of Object.entries(entriesOf(stored.data, isPath))) logos.set(id, path);
+    for (const [id, path] of Object.entries(entriesOf(stored.data, isString))) logos.set(id, path);
     if (isWanted()) onUpdate();
   }
 

@@ -6,7 +6,8 @@ import { readCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-entry';
 import { isPartsHead, readParts, rewriteParts, writeParts } from '../catalog/catalog-parts';
 import { asRecord, isRecord } from '../json-values';
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
+import { createInterner } from '../shared-texts';
 import { visitAll } from '../timing/input-yield';
 import { forgetLocalTitles } from './local-titles';
 import {
@@ -14,7 +15,7 @@ import {
   cutOverview,
   forgetOverviews,
   markOverviewsMoved,
-  storeOverviews,
+  moveOverviews,
 } from './overviews';
 import { readTitleRecord, type TitleCacheEntry, type TmdbTitleRecord } from './title-record';
 
@@ -71,7 +72,7 @@ export function clearTitleCaches(): void {
 
 function adopt(kind: CatalogKind, cache: TitleCache): void {
   loaded.set(kind, cache);
-  if (!areOverviewsMoved(kind)) setTimeout(() => void moveOverviews(kind, cache), MOVE_DELAY_MS);
+  if (!areOverviewsMoved(kind)) setTimeout(() => void emptyOfOverviews(kind, cache), MOVE_DELAY_MS);
 }
 
 async function readTitles(kind: CatalogKind): Promise<TitleCache> {
@@ -99,41 +100,36 @@ async function readTitles(kind: CatalogKind): Promise<TitleCache> {
   log.info(
     'Metadata cache read',
     'event=catalog.home.metadata_cache',
-    ...[`kind=${kind}`, `elapsedMs=${Math.round(performance.now() - startedAt)}`, `records=${cache.size}`],
+    ...[`kind=${kind}`, elapsedSince(startedAt), `records=${cache.size}`],
   );
   return cache;
 }
 
-async function moveOverviews(kind: CatalogKind, cache: TitleCache): Promise<void> {
+async function emptyOfOverviews(kind: CatalogKind, cache: TitleCache): Promise<void> {
   if (loaded.get(kind) !== cache || areOverviewsMoved(kind)) return;
+  let titles = 0;
   let moved = 0;
-  const left = () =>
-    [...cache].filter((row): row is [string, TmdbTitleRecord] => isRecord(row[1]) && row[1].overview !== '');
-  // Titles that are looked up meanwhile come with theirs.
-  for (let records = left(); records.length > 0; records = left()) {
-    try {
-      await storeOverviews(
-        kind,
-        records.map(([id, { overview }]) => [id, cutOverview(overview)] as const),
-      );
-    } catch (error) {
-      log.warn(
-        'Moving overviews failed; they stay in the title cache',
-        'event=tmdb.overviews.move_failed',
-        `kind=${kind}`,
-        error,
-      );
-      return;
-    }
-    if (loaded.get(kind) !== cache) return;
-    for (const [, record] of records) record.overview = '';
-    moved += records.length;
+  try {
+    do {
+      const records = [...cache].filter((row): row is [string, TmdbTitleRecord] => isRecord(row[1]));
+      moved = await moveOverviews(kind, records);
+      if (loaded.get(kind) !== cache) return;
+      titles += moved;
+    } while (moved > 0); // titles that were looked up meanwhile came with theirs
+  } catch (error) {
+    log.warn(
+      'Moving overviews failed; they stay in the title cache',
+      'event=tmdb.overviews.move_failed',
+      `kind=${kind}`,
+      error,
+    );
+    return;
   }
   markOverviewsMoved(kind);
   log.info(
     'Overviews moved out of the title cache',
     'event=tmdb.overviews.moved',
-    ...[`kind=${kind}`, `titles=${moved}`],
+    ...[`kind=${kind}`, `titles=${titles}`],
   );
   await saveTitleCache(kind);
 }
@@ -160,11 +156,12 @@ export function packTitle(entry: TitleCacheEntry): unknown {
 /** Records that say the same share their lists and texts: there are tens of thousands of them. */
 export function createUnpacker(): (row: unknown) => TitleCacheEntry {
   const genreLists = new Map<string, readonly number[]>();
-  const texts = new Map<string, string>();
-  const shared = <Key, Value>(known: Map<Key, Value>, key: Key, value: Value): Value => {
-    if (!known.has(key)) known.set(key, value);
-    return known.get(key)!;
+  const sharedGenres = (genres: readonly number[]): readonly number[] => {
+    const key = genres.join();
+    if (!genreLists.has(key)) genreLists.set(key, genres);
+    return genreLists.get(key)!;
   };
+  const shared = createInterner();
   return (row) => {
     if (row === null || typeof row === 'string') return row;
     if (!Array.isArray(row)) return readTitleRecord(row) ?? '';
@@ -172,12 +169,12 @@ export function createUnpacker(): (row: unknown) => TitleCacheEntry {
     const [keywords = [], discoveryVersion, year, releaseDate, language = '', collection = 0, name = ''] =
       more;
     return {
-      ...{ title, genres: shared(genreLists, genres.join(), genres), backdrop, poster, overview },
+      ...{ title, genres: sharedGenres(genres), backdrop, poster, overview },
       ...{ popularity, voteAverage, voteCount, discoveryVersion, releaseDate, collection },
-      keywords: keywords.map((word: string) => shared(texts, word, word)),
+      keywords: keywords.map(shared),
       year: releaseDate > 0 ? Math.floor(releaseDate / 10_000) : year,
-      originalLanguage: shared(texts, language, language),
-      collectionName: shared(texts, name, name),
+      originalLanguage: shared(language),
+      collectionName: shared(name),
     };
   };
 }

@@ -11,13 +11,13 @@ import { createLogger } from '../log/logger';
 import { FetchTextError } from '../net/fetch-text';
 import { StorageService } from '../storage/storage-service';
 import { visitAll } from '../timing/input-yield';
-import { runConcurrently } from '../timing/run-concurrently';
-import { askInBatches } from './batches';
+import { runConcurrently } from '../timing/task-queue';
 import { resolveLocalTitles, tmdbLanguage } from './local-titles';
-import { areOverviewsMoved, cutOverview, storeOverviews } from './overviews';
+import { areOverviewsMoved, moveOverviews } from './overviews';
 import { loadTitleCache, saveTitleCache, type TitleCache } from './title-cache';
 import { normalizeTitleRecord, type TmdbTitleRecord } from './title-record';
 import {
+  askInBatches,
   fetchServerTitles,
   fetchTmdbSearch,
   fetchTmdbTitle,
@@ -145,7 +145,11 @@ async function resolveTitles(
   const direct = sources.key
     ? await askDirectly(kind, sources.key, server.left, store)
     : { asked: 0, failed: 0 };
-  if (areOverviewsMoved(kind)) await moveOverviews(kind, fresh);
+  if (areOverviewsMoved(kind)) {
+    await moveOverviews(kind, fresh).catch((error) =>
+      log.warn('Storing overviews failed', 'event=tmdb.overviews.store_failed', `kind=${kind}`, error),
+    );
+  }
   if (answers > 0) await saveTitleCache(kind);
   log.info(
     'Canonical titles resolved',
@@ -217,18 +221,4 @@ async function askDirectly(kind: CatalogKind, key: string, ids: readonly string[
     }
   });
   return { asked, failed };
-}
-
-async function moveOverviews(kind: CatalogKind, titles: ReadonlyMap<string, TmdbTitleRecord>): Promise<void> {
-  const withOverview = [...titles].filter(([, { overview }]) => overview !== '');
-  if (withOverview.length === 0) return;
-  try {
-    await storeOverviews(
-      kind,
-      withOverview.map(([id, { overview }]) => [id, cutOverview(overview)] as const),
-    );
-    for (const [, record] of withOverview) record.overview = '';
-  } catch (error) {
-    log.warn('Storing overviews failed', 'event=tmdb.overviews.store_failed', `kind=${kind}`, error);
-  }
 }

@@ -1,5 +1,6 @@
 /** What the film database recommends to who likes a title. */
 
+import { DAY } from '../../config/durations';
 import { readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import type { CatalogKind } from '../catalog/catalog-entry';
 import { asRecord, isFiniteNumber, recordsOf, textsOf } from '../json-values';
@@ -10,7 +11,7 @@ import { requestTmdb, typeOf } from './tmdb-requests';
 const log = createLogger('TitleRecs');
 
 const RECOMMENDATIONS = 20;
-const RECOMMENDATIONS_LIFETIME_MS = 7 * 24 * 3_600_000;
+const RECOMMENDATIONS_LIFETIME_MS = 7 * DAY;
 
 const knownRecommendations = new Map<string, readonly string[]>();
 

@@ -2,9 +2,10 @@
 
 import { CONFIG } from '../../config/config';
 import type { CatalogKind } from '../catalog/catalog-entry';
-import { asRecord, entriesOf, recordsOf } from '../json-values';
+import { asRecord, entriesOf, isString, recordsOf } from '../json-values';
 import { FetchTextError, fetchText } from '../net/fetch-text';
 import { StorageService } from '../storage/storage-service';
+import { runConcurrently } from '../timing/task-queue';
 import { parseTmdbTitle, readTitleRecord, type TmdbTitleRecord } from './title-record';
 
 export interface SearchHit {
@@ -47,8 +48,28 @@ export async function fetchLocalTitles(
   const answer = await fetchBatch(
     `${base}/v1/local-titles/${kind}?lang=${encodeURIComponent(language)}&ids=${idList(ids)}`,
   );
-  const titles = entriesOf(answer.titles, (title): title is string => typeof title === 'string');
+  const titles = entriesOf(answer.titles, isString);
   return { found: new Map(Object.entries(titles)), pending: countPending(answer) };
+}
+
+/**
+ * Hands the ids to `ask` in batches, which answers how many of them the server is still looking for. Ends early when
+ * there are too many of those, or once `isOver`. The ids that were left out are asked for another time.
+ */
+export async function askInBatches(
+  ids: readonly string[],
+  ask: (batch: string[]) => Promise<number>,
+  isOver: () => boolean,
+): Promise<number> {
+  const asked = ids.slice(0, TMDB.PROXY_LOOKUPS_PER_SESSION);
+  const batches = Array.from({ length: Math.ceil(asked.length / TMDB.PROXY_BATCH) }, (_, index) =>
+    asked.slice(index * TMDB.PROXY_BATCH, (index + 1) * TMDB.PROXY_BATCH),
+  );
+  let pending = 0;
+  await runConcurrently(batches, TMDB.PROXY_CONCURRENCY, async (batch) => {
+    if (!isOver() && pending < TMDB.PROXY_PENDING_STOP) pending += await ask(batch);
+  });
+  return pending;
 }
 
 /** With the viewer's own key. A refused key is a failure: it says nothing about the title. */

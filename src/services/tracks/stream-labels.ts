@@ -3,7 +3,7 @@
 import { currentLocale, translate } from '../../i18n/translate';
 import { languageName, localizedLanguageName } from '../languages/language-names';
 import type { ManifestCaption, VariantFacts } from './manifest-tracks';
-import type { TrackOption } from './track-options';
+import { CLOSED_CAPTIONS, type TrackOption } from './track-options';
 
 export type CodecKind = 'video' | 'audio';
 
@@ -49,9 +49,6 @@ const TIERS: { minWidth: number; minHeight: number; tier: ResolutionTier }[] = [
   { minWidth: 1100, minHeight: 720, tier: { label: '720p', tier: 'hd' } },
   { minWidth: 1, minHeight: 1, tier: { label: 'SD', tier: 'sd' } },
 ];
-
-/** Television captions; below it stand only online entries of the subtitle list. */
-const FIRST_STREAM_SUBTITLE = -2;
 
 /** The first part of a codec string, which tells the codec: "avc1" of "avc1.640028". */
 export function codecCode(codec: string): string {
@@ -128,7 +125,7 @@ export function audioTracksSummary(tracks: readonly LabelledTrack[]): string {
 
 /** The same for subtitles; online results don't count as tracks. */
 export function subtitleTracksSummary(tracks: readonly LabelledTrack[]): string {
-  const counted = tracks.filter((track) => track.index >= FIRST_STREAM_SUBTITLE);
+  const counted = tracks.filter((track) => track.index >= CLOSED_CAPTIONS);
   if (counted.length === 0) return '';
   const shown = counted.find((track) => track.active);
   const label = shown ? trackLabel(shown) || translate('settings.on') : translate('common.off');

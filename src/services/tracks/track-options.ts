@@ -3,6 +3,9 @@
 import { toIso6391 } from '../languages/iso-639';
 import type { ManifestAudio, ManifestSubtitle } from './manifest-tracks';
 
+/** The television's closed captions among the subtitles; -1 is none. What the online search offers stands below. */
+export const CLOSED_CAPTIONS = -2;
+
 export interface TrackOption {
   /** The position in the list the option was built from. */
   index: number;
@@ -132,10 +135,6 @@ export function pickSubtitleOption(
 
 export function matchesTrackChoice(option?: TrackOption | null, saved?: SavedTrack | null): boolean {
   return !!option && !!saved && (sameText(saved.name, option.name) || sameText(saved.lang, option.lang));
-}
-
-export function matchesSubtitleChoice(option?: TrackOption | null, saved?: SavedSubtitle | null): boolean {
-  return !saved?.off && matchesTrackChoice(option, saved);
 }
 
 function engineOption(track: EngineTrack, index: number, activeIndex: number): TrackOption {

@@ -3,7 +3,7 @@
 import { CONFIG } from '../../config/config';
 import type { TaskChunk, TaskName, TaskPayload, TaskResult } from '../../worker/tasks';
 import { asRecord } from '../json-values';
-import { createLogger } from '../log/logger';
+import { createLogger, elapsedSince } from '../log/logger';
 import { type ChunkListener, type FatalReason, WorkerRpcClient } from './worker-rpc-client';
 
 const logger = createLogger('AppWorker');
@@ -116,11 +116,7 @@ async function requestLogged(
   const subject = [`task=${task}`, `generation=${generation}`];
   let batches = 0;
   let progress = 0;
-  const counts = (): string[] => [
-    `batches=${batches}`,
-    `progress=${progress}`,
-    `elapsedMs=${Math.round(performance.now() - start)}`,
-  ];
+  const counts = (): string[] => [`batches=${batches}`, `progress=${progress}`, elapsedSince(start)];
   logger.info('App worker task started', 'event=worker.task.started', ...subject, `active=${runningTasks}`);
   try {
     const result = await client.request(task, payload, (chunk) => {

@@ -110,9 +110,16 @@ export function createXtreamClient(credentials: XtreamCredentials, accountId = '
     return { available: Array.isArray(answer), streams: readLiveStreams(answer) };
   };
 
+  let account: unknown = null;
+  const requestAccount = async (signal?: AbortSignal): Promise<unknown> => {
+    account = await requestXtreamJsonOrNull(url(), ACCOUNT, signal);
+    return account;
+  };
+
   return {
-    getAccountInfo: async (signal) => readAccountInfo(await requestXtreamJsonOrNull(url(), ACCOUNT, signal)),
-    getServerClock: async (signal) => readServerClock(await requestXtreamJsonOrNull(url(), ACCOUNT, signal)),
+    getAccountInfo: async (signal) => readAccountInfo(await requestAccount(signal)),
+    /** Comes with the account: how far the clock is from UTC is the same in every answer. */
+    getServerClock: async (signal) => readServerClock(account ?? (await requestAccount(signal))),
     getLiveStreams: async (signal) => (await getLiveStreamsResult(signal)).streams,
     getLiveStreamsResult,
     getLiveCategories: async (signal) =>

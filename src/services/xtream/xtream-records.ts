@@ -3,7 +3,8 @@
  * and leave fields out. Nothing here fails; odd rows are dropped.
  */
 
-import { plainText as text } from '../json-values';
+import { MINUTE } from '../../config/durations';
+import { asRecord, isFiniteNumber, isString, recordsOf, plainText as text } from '../json-values';
 
 export interface XtreamAccountInfo {
   auth: boolean;
@@ -124,7 +125,7 @@ export interface XtreamSeriesInfo {
   };
 }
 
-/** A JSON object of the provider; arrays count too. */
+/** A JSON object of the provider. Some write an empty one as an empty list. */
 type JsonObject = Readonly<Record<string, unknown>>;
 
 function isObject(value: unknown): value is JsonObject {
@@ -133,15 +134,11 @@ function isObject(value: unknown): value is JsonObject {
 
 function number(value: unknown): number {
   const read = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof read === 'number' && Number.isFinite(read) ? read : 0;
+  return isFiniteNumber(read) ? read : 0;
 }
 
 function flag(value: unknown): boolean {
   return value === 1 || value === '1' || value === true;
-}
-
-function objects(value: unknown): JsonObject[] {
-  return Array.isArray(value) ? value.filter(isObject) : [];
 }
 
 /** The value of the first key that holds one. */
@@ -159,7 +156,7 @@ export function readAccountInfo(answer: unknown): XtreamAccountInfo | null {
     expiresAt: number(user.exp_date) || null,
     maxConnections: number(user.max_connections),
     activeConnections: number(user.active_cons),
-    allowedOutputFormats: Array.isArray(formats) ? formats.filter((item) => typeof item === 'string') : [],
+    allowedOutputFormats: Array.isArray(formats) ? formats.filter(isString) : [],
   };
 }
 
@@ -194,11 +191,11 @@ export function serverClockOffsetMinutes(timeNow: unknown, timestampNow: unknown
   if (!seconds || !match) return null;
   const [year, month, day, hour, minute, second] = match.slice(1).map((part) => Number(part ?? 0));
   const wall = Date.UTC(year!, month! - 1, day, hour, minute, second);
-  return Math.round((wall - seconds * 1000) / 60_000);
+  return Math.round((wall - seconds * 1000) / MINUTE);
 }
 
 export function readLiveStreams(answer: unknown): XtreamLiveStream[] {
-  return objects(answer)
+  return recordsOf(answer)
     .map((row) => ({
       streamId: text(row.stream_id),
       name: text(row.name),
@@ -213,13 +210,13 @@ export function readLiveStreams(answer: unknown): XtreamLiveStream[] {
 }
 
 export function readCategories(answer: unknown): XtreamCategory[] {
-  return objects(answer)
+  return recordsOf(answer)
     .map((row) => ({ id: text(row.category_id), name: text(row.category_name) }))
     .filter((category) => category.id);
 }
 
 export function readLiveCategories(answer: unknown): XtreamCategory[] {
-  return objects(answer)
+  return recordsOf(answer)
     .map((row) => ({
       id: text(row.category_id),
       name: text(row.category_name),
@@ -231,7 +228,7 @@ export function readLiveCategories(answer: unknown): XtreamCategory[] {
 /** null when the answer holds no archive table. */
 export function readArchiveListings(answer: unknown): XtreamArchiveListing[] | null {
   if (!isObject(answer) || !Array.isArray(answer.epg_listings)) return null;
-  return objects(answer.epg_listings)
+  return recordsOf(answer.epg_listings)
     .map((row) => ({
       start: number(row.start_timestamp),
       stop: number(row.stop_timestamp),
@@ -241,7 +238,7 @@ export function readArchiveListings(answer: unknown): XtreamArchiveListing[] | n
 }
 
 export function readVodStreams(answer: unknown, accountId: string): XtreamVodStream[] {
-  return objects(answer)
+  return recordsOf(answer)
     .map((row) => ({
       accountId,
       streamId: text(row.stream_id),
@@ -274,7 +271,7 @@ export function readVodInfo(answer: unknown): XtreamVodInfo | null {
 }
 
 export function readSeries(answer: unknown, accountId: string): XtreamSeries[] {
-  return objects(answer)
+  return recordsOf(answer)
     .map((row) => ({
       accountId,
       seriesId: text(row.series_id),
@@ -288,17 +285,15 @@ export function readSeries(answer: unknown, accountId: string): XtreamSeries[] {
 
 export function readSeriesInfo(answer: unknown): XtreamSeriesInfo | null {
   if (!isObject(answer)) return null;
-  const info = isObject(answer.info) ? answer.info : {};
+  const info = asRecord(answer.info);
   const episodesBySeason = new Map<number, XtreamEpisode[]>();
-  if (isObject(answer.episodes) && !Array.isArray(answer.episodes)) {
-    for (const [key, rows] of Object.entries(answer.episodes)) {
-      const season = number(key);
-      const episodes = objects(rows).map((row) => readEpisode(row, season));
-      episodesBySeason.set(
-        season,
-        episodes.filter((episode) => episode.id),
-      );
-    }
+  for (const [key, rows] of Object.entries(asRecord(answer.episodes))) {
+    const season = number(key);
+    const episodes = recordsOf(rows).map((row) => readEpisode(row, season));
+    episodesBySeason.set(
+      season,
+      episodes.filter((episode) => episode.id),
+    );
   }
   return {
     seasons: [...episodesBySeason.keys()].sort((a, b) => a - b),
@@ -315,7 +310,7 @@ export function readSeriesInfo(answer: unknown): XtreamSeriesInfo | null {
 }
 
 function readEpisode(row: JsonObject, listedSeason: number): XtreamEpisode {
-  const info = isObject(row.info) ? row.info : {};
+  const info = asRecord(row.info);
   const episode: XtreamEpisode = {
     id: text(row.id),
     title: text(row.title),
@@ -327,14 +322,14 @@ function readEpisode(row: JsonObject, listedSeason: number): XtreamEpisode {
     poster: text(info.movie_image),
     subtitles: readSubtitles(first(row, 'subtitles') ?? info.subtitles),
   };
-  const video = isObject(info.video) ? info.video : {};
+  const video = asRecord(info.video);
   const codec = text(video.codec_name).toLowerCase();
   if (codec) episode.video = { codec, width: number(video.width), height: number(video.height) };
   return episode;
 }
 
 function readSubtitles(value: unknown): XtreamSubtitle[] {
-  return objects(value)
+  return recordsOf(value)
     .map((row) => ({
       id: text(first(row, 'subtitle_id', 'id')),
       name: text(first(row, 'title', 'name')),

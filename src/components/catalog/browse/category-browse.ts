@@ -4,7 +4,7 @@ import { translate } from '../../../i18n/translate';
 import { type CatalogCategory, getCatalogIndex } from '../../../services/catalog/catalog-index';
 import { categoryPrefs, hiddenCategories, visibleCategories } from '../../../services/catalog/category-prefs';
 import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalog/visible-index';
-import { createLogger } from '../../../services/log/logger';
+import { createLogger, elapsedSince } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
@@ -120,7 +120,7 @@ export class CategoryBrowse implements BrowsePart {
     log.info(
       'Category rails ready',
       'event=catalog.open.categories',
-      ...[`kind=${kind.catalogKind}`, `elapsedMs=${Math.round(performance.now() - startedAt)}`],
+      ...[`kind=${kind.catalogKind}`, elapsedSince(startedAt)],
       `categories=${this.categories.length}`,
     );
   }

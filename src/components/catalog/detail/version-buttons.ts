@@ -10,7 +10,7 @@ import {
   resolutionClassPart,
   resolutionLabel,
   resolutionSizePart,
-} from '../../../services/stations/stream-resolutions';
+} from '../../../services/streams/stream-resolutions';
 import { AUDIO_ICON, CHECK_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { numberRanges } from '../../toolkit/number-ranges';

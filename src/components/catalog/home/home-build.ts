@@ -13,13 +13,14 @@ import {
   visibleIndexCategories,
   visibleIndexEntries,
 } from '../../../services/catalog/visible-index';
+import { elapsedSince } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
 import { afterNextFrame } from '../../toolkit/frame-drawing';
 import type { TitleKind } from '../catalog-host';
-import { elapsed, HomeLog } from './home-log';
+import { HomeLog } from './home-log';
 import { HomeRows, type Library } from './home-rows';
 import { type LookedUpHome, TitleLookup } from './title-lookup';
 import { ViewerTaste } from './viewer-taste';
@@ -166,7 +167,7 @@ export class HomeBuild implements LookedUpHome {
     }
     this.setCatalog(stored, visibility);
     this.handlers.onRows(false);
-    const fields = [elapsed(startedAt), `rows=${stored.rows.length}`];
+    const fields = [elapsedSince(startedAt), `rows=${stored.rows.length}`];
     this.log.info('Home rendered from snapshot', 'home.snapshot', ...fields);
     void this.build(signal, true, startedAt);
     return true;
@@ -186,7 +187,7 @@ export class HomeBuild implements LookedUpHome {
     const library = await this.readLibrary(signal);
     const { entries, categories } = library;
     const size = [`entries=${entries.length}`, `categories=${categories.length}`];
-    this.log.info('Home index ready', 'home.index', elapsed(startedAt), ...size);
+    this.log.info('Home index ready', 'home.index', elapsedSince(startedAt), ...size);
     if (signal.aborted) return false;
     this.library = library;
     this.taste.prepare(entries);
@@ -197,7 +198,7 @@ export class HomeBuild implements LookedUpHome {
     const { length } = rows.catalog.rows;
     if (length > 0) {
       if (!(await this.show(rows, signal, isQuiet))) return false;
-      const fields = [elapsed(startedAt), `rows=${length}`];
+      const fields = [elapsedSince(startedAt), `rows=${length}`];
       this.log.info('Home rendered from cache', 'home.rendered', ...fields);
     }
     afterNextFrame(() => {

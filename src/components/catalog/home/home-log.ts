@@ -17,7 +17,3 @@ export class HomeLog {
     if (!signal.aborted) log.warn(text, `event=catalog.${event}.failed`, `kind=${this.kind}`, error);
   }
 }
-
-export function elapsed(startedAt: number): string {
-  return `elapsedMs=${Math.round(performance.now() - startedAt)}`;
-}

@@ -1,6 +1,7 @@
 /** The rows of one catalogue as the viewer gets them: in order, narrowed by the filters, with rows of their own. */
 
 import { CONFIG } from '../../../config/config';
+import { DAY } from '../../../config/durations';
 import { currentLocale, translate } from '../../../i18n/translate';
 import type {
   CatalogCategory,
@@ -35,7 +36,6 @@ import type { ViewerTaste } from './viewer-taste';
 const { TMDB } = CONFIG;
 const MAX_LANGUAGE_ROWS = 2;
 const MIN_LANGUAGE_TITLES = 10;
-const DAY_MS = 86_400_000;
 
 /** A filter: which titles stay, and with which of their copies. */
 interface Narrowing {
@@ -255,7 +255,7 @@ export class HomeRows {
   private collectionRows(): CatalogRow[] {
     const { groups, kind } = this.catalog;
     const history = StorageService.getWatchHistory(this.accountId, kind);
-    const day = Math.floor(Date.now() / DAY_MS);
+    const day = Math.floor(Date.now() / DAY);
     const watched = history.map(({ itemId }) => itemId).join();
     return this.collectionMemo.get([day, watched], () =>
       pickCollectionRows(groups, history, day).map(({ name, titles }, place) => ({

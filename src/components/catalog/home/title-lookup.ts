@@ -9,12 +9,13 @@ import {
   repairRejectedTitles,
 } from '../../../services/catalog/title-enrichment';
 import { type TitleGroup, titlesByVersionId } from '../../../services/catalog/title-group';
+import { elapsedSince } from '../../../services/log/logger';
 import { type ResumePoint, titleIdOf } from '../../../services/storage/user-data-records';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
 import { sortInSteps } from '../../../services/timing/sort-in-steps';
 import { answerWithin } from '../../../services/timing/waiting';
 import { type TitleFactsProvider, tmdbResolver } from '../../../services/tmdb/title-facts';
-import { elapsed, type HomeLog } from './home-log';
+import type { HomeLog } from './home-log';
 import type { HomeRows, Library } from './home-rows';
 
 const { TMDB } = CONFIG;
@@ -70,7 +71,7 @@ export class TitleLookup {
       facts.resolve(ids).catch(() => null),
       null,
     );
-    const fields = [`ids=${ids.length}`, elapsed(startedAt)];
+    const fields = [`ids=${ids.length}`, elapsedSince(startedAt)];
     this.log.info('Likely popular titles resolved first', 'home.popular.first', ...fields);
   }
 
@@ -122,7 +123,7 @@ export class TitleLookup {
     const startedAt = performance.now();
     const former = home.rows?.catalog;
     if (former && !former.snapshot && (await facts.missing(former.tmdbIds)) === 0) {
-      log.info('Background metadata already complete', 'home.metadata.skip', elapsed(startedAt));
+      log.info('Background metadata already complete', 'home.metadata.skip', elapsedSince(startedAt));
       if (!this.isComplete) home.redraw();
       this.isComplete = true;
       await this.addLateNames(facts, signal);
@@ -133,7 +134,12 @@ export class TitleLookup {
     if (!rows || signal.aborted) return;
     const { groups, resolvedCount, tmdbIds } = rows.catalog;
     void this.addLateNames(facts, signal);
-    log.info('Background metadata ready', 'home.metadata', elapsed(startedAt), `resolved=${resolvedCount}`);
+    log.info(
+      'Background metadata ready',
+      'home.metadata',
+      elapsedSince(startedAt),
+      `resolved=${resolvedCount}`,
+    );
     if ((await facts.missing(tmdbIds)) === 0) this.isComplete = true;
     if (former && hasSameTitles(former, rows.catalog)) return;
     const change = `resolved=${former?.resolvedCount ?? 0}->${resolvedCount}`;

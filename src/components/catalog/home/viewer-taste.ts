@@ -14,7 +14,7 @@ import { viewerLanguages } from '../../../services/languages/viewer-languages';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { WatchHistoryEntry } from '../../../services/storage/user-data-records';
-import { runConcurrently } from '../../../services/timing/run-concurrently';
+import { runConcurrently } from '../../../services/timing/task-queue';
 import { fetchTitleRecommendations } from '../../../services/tmdb/title-recommendations';
 
 const { TMDB } = CONFIG;

@@ -2,7 +2,7 @@
 
 import type Shaka from 'shaka-player';
 import { CONFIG } from '../../../config/config';
-import { createLogger } from '../../../services/log/logger';
+import { createLogger, elapsedSince } from '../../../services/log/logger';
 import { codecCode } from '../../../services/tracks/stream-labels';
 import type { EngineDrmConfig } from './drm-config';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
@@ -108,10 +108,14 @@ async function play(
   onDrm: (label: DrmLabel) => void,
 ): Promise<void> {
   const startedAt = performance.now();
-  const elapsed = () => `elapsedMs=${Math.round(performance.now() - startedAt)}`;
   await player.attach(load.element);
   if (!load.isCurrent()) return;
-  log.info('Loading the DASH stream', 'event=playback.dash.load.started', load.label, elapsed());
+  log.info(
+    'Loading the DASH stream',
+    'event=playback.dash.load.started',
+    load.label,
+    elapsedSince(startedAt),
+  );
   await player.load(url);
   if (!load.isCurrent()) return;
 
@@ -122,7 +126,7 @@ async function play(
     'DASH stream loaded',
     'event=playback.dash.load.completed',
     load.label,
-    elapsed(),
+    elapsedSince(startedAt),
     `keySystem=${keySystem}`,
     `mediaKeys=${load.element.mediaKeys !== null}`,
     load.mediaState(),

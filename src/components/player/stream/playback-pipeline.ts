@@ -1,11 +1,10 @@
 /** Makes the one media element play a stream, through itself or through a playback engine. */
 
 import { platform } from '../../../platform/platform';
-import { createLogger } from '../../../services/log/logger';
+import { createLogger, elapsedSince } from '../../../services/log/logger';
 import { splitCredentials } from '../../../services/net/credentials';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
-import { nextTurn } from '../../../services/timing/next-turn';
-import { wait } from '../../../services/timing/waiting';
+import { nextTurn, wait } from '../../../services/timing/waiting';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
 import type { TrackOption } from '../../../services/tracks/track-options';
 import { avplayTracksPending } from '../../avplay-video/avplay-video';
@@ -449,8 +448,4 @@ function warmEngines(): void {
       .catch(() => {})
       .then(() => requestIdleCallback(() => void loadMpegtsLibrary().catch(() => {})));
   });
-}
-
-function elapsedSince(startedAt: number): string {
-  return `elapsedMs=${Math.round(performance.now() - startedAt)}`;
 }

@@ -1,12 +1,10 @@
 /** How far programmes were watched from a channel's archive, as long as the archive holds them. */
 
 import { CONFIG } from '../../../config/config';
+import { DAY, MINUTE } from '../../../config/durations';
 import { copyValue, type UserData } from '../user-data';
 import { type CatchupProgress, programmeKey } from '../user-data-records';
 import type { StoredCatchupProgress } from '../user-datasets';
-
-const DAY_MS = 86_400_000;
-const MINUTE_MS = 60_000;
 
 /** Guide address to minutes. */
 type GuideOffsets = Readonly<Record<string, number>>;
@@ -77,7 +75,7 @@ export function catchupRecords(data: UserData) {
       const days = archiveDays > 0 ? archiveDays : CONFIG.CATCHUP.FALLBACK_RETENTION_DAYS;
       const isBegun = progress.completed || progress.position >= CONFIG.CATCHUP.RESUME_MIN_SECS;
       const key = programmeKey(progress.channelKey, progress.progStart);
-      if (isBegun) store(key, { ...progress, expiresAt: progress.progEnd + days * DAY_MS });
+      if (isBegun) store(key, { ...progress, expiresAt: progress.progEnd + days * DAY });
       else data.change('catchupProgress', [], [key]);
     },
 
@@ -105,7 +103,7 @@ export function catchupRecords(data: UserData) {
 }
 
 function shifted(entry: StoredCatchupProgress, minutes: number): StoredCatchupProgress {
-  const shift = minutes * MINUTE_MS;
+  const shift = minutes * MINUTE;
   return {
     ...entry,
     progStart: entry.progStart + shift,

@@ -4,14 +4,14 @@
  */
 
 import { copyValue, type UserData } from '../user-data';
-import type {
-  AudioPreference,
-  OnlineSubtitlePick,
-  StreamResolution,
-  SubtitlePreference,
-  VersionFactsRecord,
+import {
+  type AudioPreference,
+  itemKey,
+  type OnlineSubtitlePick,
+  type StreamResolution,
+  type SubtitlePreference,
+  type VersionFactsRecord,
 } from '../user-data-records';
-import { itemKey } from '../user-data-records';
 import type { DatasetName, DatasetValue } from '../user-datasets';
 
 export function preferenceRecords(data: UserData) {

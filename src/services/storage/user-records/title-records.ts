@@ -147,7 +147,7 @@ export function watchlistRecords(data: UserData) {
 }
 
 /** The titles of one account and kind with their keys, newest first. The lists are bounded by kind. */
-export function entriesOfKind<T extends { accountId: string; kind: string }>(
+function entriesOfKind<T extends { accountId: string; kind: string }>(
   entries: ReadonlyMap<string, T>,
   accountId: string,
   kind: string,

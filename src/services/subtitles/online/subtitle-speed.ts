@@ -3,7 +3,7 @@
  * television: a subtitle made for one runs away from the other.
  */
 
-import { isAssFormat } from '../subtitle-text';
+import { formatCueTime, isAssFormat } from '../subtitle-text';
 import type { OnlineSubtitleResult } from './online-result';
 
 export type FrameRateFamily = 'pal' | 'film' | 'unknown';
@@ -64,8 +64,7 @@ export function retimeSubtitle(text: string, format: string, factor: number): st
       /(?:(\d+):)?(\d+):(\d+)([,.])(\d{3})/g,
       (_, hours = '0', minutes: string, seconds: string, point: string, ms: string) => {
         const at = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) * 1000 + Number(ms);
-        const moved = Math.round(at * factor);
-        return `${clock(Math.floor(moved / 1000), 2)}${point}${String(moved % 1000).padStart(3, '0')}`;
+        return formatCueTime(Math.round(at * factor) / 1000, point === ',' ? 'srt' : 'vtt');
       },
     ),
   );
@@ -73,12 +72,6 @@ export function retimeSubtitle(text: string, format: string, factor: number): st
 
 function retimeAss(time: string, factor: number): string {
   const [hours, minutes, seconds] = time.split(':').map(Number) as [number, number, number];
-  const moved = Math.round((hours * 360_000 + minutes * 6000 + Math.round(seconds * 100)) * factor);
-  return `${clock(Math.floor(moved / 100), 1)}.${String(moved % 100).padStart(2, '0')}`;
-}
-
-function clock(seconds: number, hourDigits: number): string {
-  const two = (value: number) => String(value).padStart(2, '0');
-  const hours = String(Math.floor(seconds / 3600)).padStart(hourDigits, '0');
-  return `${hours}:${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`;
+  const at = hours * 360_000 + minutes * 6000 + Math.round(seconds * 100);
+  return formatCueTime(Math.round(at * factor) / 100, 'ass');
 }

@@ -4,6 +4,7 @@ import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import type { StreamResolution } from '../storage/user-data-records';
+import { resolutionTier } from '../tracks/stream-labels';
 
 export type { StreamResolution } from '../storage/user-data-records';
 
@@ -40,19 +41,15 @@ export function resolutionSize(resolution: StreamResolution | null): string {
   return resolution?.width && resolution.height ? `${resolution.width}x${resolution.height}` : '';
 }
 
-/** Judged by the long side: a wide film of 1920x800 is 1080p too. */
-export function resolutionClass(width: number, height: number): '4K' | '1080p' | '720p' | 'SD' | '' {
-  const longSide = Math.max(width, height);
-  if (longSide === 0) return '';
-  if (longSide >= 3000) return '4K';
-  if (longSide >= 1800) return '1080p';
-  return longSide >= 1100 ? '720p' : 'SD';
-}
-
 /** "1920x1080 (1080p)", or nothing. */
 export function resolutionLabel(resolution: StreamResolution | null): string {
   const size = resolutionSize(resolution);
-  return resolution && size ? `${size} (${resolutionClass(resolution.width, resolution.height)})` : '';
+  return resolution && size ? `${size} (${resolutionClass(resolution)})` : '';
+}
+
+/** By the long side: some pictures stand upright. */
+function resolutionClass({ width, height }: StreamResolution): string {
+  return resolutionTier(Math.max(width, height), 0)?.label ?? '';
 }
 
 /** "1080p" of "1920x1080 (1080p)"; a label without parentheses is the answer itself. */
