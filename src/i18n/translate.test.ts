@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { countryDisplayName } from './country-names';
 import { resolveLocale } from './locales';
 import { asksForPseudoLocale, pseudoLocalize } from './pseudo-locale';
-import { percentage } from './punctuation';
+import { decimal, inSeconds, listed, percentage } from './punctuation';
 import { formatMessage, pluralForm, setLocale, translate, translatePlural } from './translate';
 
 test.each([
@@ -62,11 +62,17 @@ test.each([
 });
 
 test.each([
-  ['en', '50%'],
-  ['fr', '50\u00a0%'],
-] as const)('%s writes a half as %s', async (locale, text) => {
+  ['en', '50%', '+1.25 s', '1, 2'],
+  ['fr', '50\u00a0%', '+1,25 s', '1, 2'],
+  ['ru', '50\u00a0%', '+1,25 с', '1, 2'],
+  ['zh-CN', '50%', '+1.25秒', '1、2'],
+] as const)('%s writes %s, %s and %s', async (locale, half, seconds, list) => {
   await setLocale(locale);
-  expect(percentage(50)).toBe(text);
+  expect([percentage(50), inSeconds(`+${decimal(1.25, 2)}`), listed(['1', '2'])]).toEqual([
+    half,
+    seconds,
+    list,
+  ]);
 });
 
 afterEach(async () => {

@@ -1,6 +1,6 @@
 /** What the film database's viewers think of a title. */
 
-import { decimalSign } from '../../i18n/punctuation';
+import { decimal } from '../../i18n/punctuation';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { html, type SafeMarkup } from '../toolkit/html';
 
@@ -20,6 +20,5 @@ export function ratingBadgeMarkup(title: Pick<TitleGroup, 'voteAverage'>): SafeM
 
 /** 7.25 is 7.3: of two tenths that are equally near, the larger one. */
 export function oneDecimal(value: number): string {
-  const rounded = Math.round(Number((value * 10).toFixed(6))) / 10;
-  return rounded.toFixed(1).replace('.', decimalSign());
+  return decimal(Math.round(Number((value * 10).toFixed(6))) / 10, 1);
 }

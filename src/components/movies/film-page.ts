@@ -1,5 +1,6 @@
 /** The page of a film: what it is, its copies, and the ways to play it. */
 
+import { listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
@@ -98,7 +99,7 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
     return [
       year || String((currentGroup && titleYear(currentGroup)) || ''),
       minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
-      genres.slice(0, 3).join(', ') || (info?.genre ?? ''),
+      listed(genres.slice(0, 3)) || (info?.genre ?? ''),
       extras.originalTitleLine(),
       extras.detailRating(film.rating),
       FILMS.resolutionForItem(film),

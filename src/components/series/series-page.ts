@@ -1,6 +1,6 @@
 /** The page of a series: what it is, its copies, its seasons and episodes. */
 
-import { colon } from '../../i18n/punctuation';
+import { colon, listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
@@ -175,7 +175,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     return [
       year || String(currentGroup?.year || ''),
       list && translate('catalog.versionSeasons', { list }),
-      genres.slice(0, 3).join(', ') || (info?.about.genre ?? ''),
+      listed(genres.slice(0, 3)) || (info?.about.genre ?? ''),
       extras.originalTitleLine(),
       extras.detailRating(series.rating),
     ];

@@ -1,6 +1,7 @@
 /** How much of its budget the cache uses, and for what. */
 
 import type { MessageKey } from '../../i18n/messages/en';
+import { decimal } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import type { CacheCategory } from '../../services/cache/cache-record';
 import type { CacheUsage } from '../../services/cache/cache-storage';
@@ -51,5 +52,5 @@ export function formatBytes(bytes: number): string {
     unit++;
   }
   const decimals = unit === 0 || value >= 100 ? 0 : value >= 10 ? 1 : 2;
-  return `${value.toFixed(decimals)} ${units[unit]}`;
+  return `${decimal(value, decimals)} ${units[unit]}`;
 }

@@ -1,7 +1,7 @@
 /** The editor of guide time corrections. It works on a copy, which only saving the page stores. */
 
 import { CONFIG } from '../../config/config';
-import { colon } from '../../i18n/punctuation';
+import { colon, listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -130,7 +130,7 @@ export function guideLabels(
 function ownerOf({ kind, playlistIds }: EpgSource, sources: readonly PlaylistSource[]): string {
   if (kind === 'manual') return translate('settings.manualXmltv');
   const owners = sources.filter(({ id }) => playlistIds.includes(id)).map(sourceDisplayName);
-  return owners.join(', ') || translate('settings.discoveredEpg');
+  return listed(owners) || translate('settings.discoveredEpg');
 }
 
 function exampleText(minutes: number): string {

@@ -1,7 +1,7 @@
 /** What the settings page consists of: nine categories in one column. */
 
 import { CONFIG } from '../../config/config';
-import { colon } from '../../i18n/punctuation';
+import { colon, listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { regionLabel } from '../../services/channels/group-label';
@@ -84,7 +84,7 @@ export function remindersLabel(): string {
 
 /** Up to three names; of more the first two and how many others there are. */
 export function summary(names: readonly string[]): string {
-  return names.length <= 3 ? names.join(', ') : `${names.slice(0, 2).join(', ')} +${names.length - 2}`;
+  return names.length <= 3 ? listed(names) : `${listed(names.slice(0, 2))} +${names.length - 2}`;
 }
 
 function generalCategory(): SafeMarkup {

@@ -1,6 +1,7 @@
 /** The viewer's correction of subtitle timing, in seconds. */
 
 import { CONFIG } from '../../config/config';
+import { decimal, inSeconds } from '../../i18n/punctuation';
 
 const { SUBTITLE_OFFSET_MAX: MAX, SUBTITLE_OFFSET_STEP: STEP } = CONFIG.PLAYER;
 
@@ -18,7 +19,7 @@ export function clampSubtitleOffset(seconds: number): number {
 export function formatSubtitleOffset(seconds: number): string {
   const offset = clampSubtitleOffset(seconds);
   const sign = offset > 0 ? '+' : offset < 0 ? '-' : '';
-  return `${sign}${Math.abs(offset).toFixed(2)} s`;
+  return inSeconds(sign + decimal(Math.abs(offset), 2));
 }
 
 /** Moves every cue to its original time plus the offset. */

@@ -1,5 +1,6 @@
 /** Asks which kinds of copies, told by the codes in their names, the viewer never wants to see. */
 
+import { listed } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import type { CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import { getCatalogIndex } from '../../../services/catalog/catalog-index';
@@ -88,7 +89,7 @@ function storeHiddenTags(
   );
   showToast(
     hidden.length > 0
-      ? translate('catalog.versionsHidden', { tags: hidden.join(', ') })
-      : translate('settings.versionShownAgain', { tag: shown.join(', ') }),
+      ? translate('catalog.versionsHidden', { tags: listed(hidden) })
+      : translate('settings.versionShownAgain', { tag: listed(shown) }),
   );
 }

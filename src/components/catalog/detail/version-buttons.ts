@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { countryDisplayName } from '../../../i18n/country-names';
+import { listed } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import { namePrefix, prefixLanguage } from '../../../services/catalog/title-names';
 import { toIso6391 } from '../../../services/languages/iso-639';
@@ -101,7 +102,7 @@ export function audioNames(
 function audioMarkup(version: VersionInfo, look: VersionLook): SafeMarkup {
   const names = audioNames(version, look);
   const more = names.length - VERSION_AUDIO_SHOWN;
-  const shown = names.slice(0, VERSION_AUDIO_SHOWN).join(', ') || translate('catalog.audioUnknown');
+  const shown = listed(names.slice(0, VERSION_AUDIO_SHOWN)) || translate('catalog.audioUnknown');
   const rest = more > 0 ? ` ${translate('catalog.moreLanguages', { count: more })}` : '';
   return html`<span class="detail-version-audio"><span role="img" aria-label="${translate('catalog.audioLanguages')}">${raw(
     AUDIO_ICON,

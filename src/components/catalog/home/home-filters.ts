@@ -1,5 +1,6 @@
 /** The home can leave out titles by the language they were first made in. */
 
+import { listed } from '../../../i18n/punctuation';
 import { currentLocale, translate } from '../../../i18n/translate';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { languageNameInText, localizedLanguageName } from '../../../services/languages/language-names';
@@ -26,10 +27,8 @@ export function languageChoiceFromPicks(
 export function languageChoiceLabel(choice: CatalogLanguageFilter | null): string {
   if (!choice) return '';
   const locale = currentLocale();
-  const languages = (choice.only ?? choice.except)
-    .map((language) => languageNameInText(language, locale))
-    .join(', ');
-  return translate(choice.only ? 'genre.languagesOn' : 'genre.languagesExcept', { languages });
+  const names = (choice.only ?? choice.except).map((language) => languageNameInText(language, locale));
+  return translate(choice.only ? 'genre.languagesOn' : 'genre.languagesExcept', { languages: listed(names) });
 }
 
 /** A checklist of the languages that these titles have, the most frequent first. */

@@ -1,6 +1,7 @@
 /** Playback, spoken languages and subtitles. */
 
 import { CONFIG } from '../../../config/config';
+import { inSeconds } from '../../../i18n/punctuation';
 import { currentLocale } from '../../../i18n/translate';
 import { isFiniteNumber, isText } from '../../json-values';
 import { choice, listOrNull, type Setting, text, toggle } from './setting';
@@ -37,7 +38,7 @@ export const PLAYER_SETTINGS = {
     control: 'seek-step',
     label: 'settings.seekStep',
     hint: 'settings.seekStepHint',
-    choiceLabel: (seconds) => `${seconds} s`,
+    choiceLabel: (seconds) => inSeconds(seconds),
   }),
   TvWebPlayer: toggle('tv_web_player', false),
   /** Preferred audio languages, or null. */
