@@ -130,6 +130,19 @@ test('what a failure means depends on what was asked for', async () => {
   await expect(client.getAccountInfo(AbortSignal.abort())).rejects.toMatchObject({ code: 'cancelled' });
 });
 
+test('the clock comes with the account, which is asked for once', async () => {
+  const { client, asked } = provider('clock.example', {
+    '': () =>
+      Response.json({
+        user_info: { auth: 1 },
+        server_info: { time_now: '2024-01-01 14:00:00', timestamp_now: Date.UTC(2024, 0, 1, 12) / 1000 },
+      }),
+  });
+  expect(await client.getAccountInfo()).toMatchObject({ auth: true });
+  expect(await client.getServerClock()).toMatchObject({ offsetMinutes: 120 });
+  expect(asked).toEqual(['']);
+});
+
 test('a provider that refuses is left alone', async () => {
   const { client, asked } = provider('refusing.example', {
     get_series: () => new Response('', { status: 403 }),
