@@ -1,4 +1,4 @@
-import '../../../css/channel-row.css';
+import '../../../css/channels.css';
 import { expect, test, vi } from 'vitest';
 import { newChannel } from '../../services/playlist/channel';
 import { html } from '../toolkit/html';

@@ -1,6 +1,6 @@
 /**
  * The row that stands for a channel wherever channels are listed: number, logo, name, what is on, health. A list sets
- * its sizes by the custom properties that `css/channel-row.css` begins with.
+ * its sizes by the custom properties that `css/channels.css` begins with.
  */
 
 import { translate } from '../../i18n/translate';

@@ -5,9 +5,8 @@ import { channelStore } from '../../services/channels/channel-store';
 import { homeCountry } from '../../services/channels/countries';
 import { Memo } from '../../services/memo';
 import { SIMPLE_GROUP_PREFIX } from '../../services/playlist/channel';
-import { countInGroup } from '../../services/stations/category-stations';
+import { countInGroup, countStations } from '../../services/stations/category-stations';
 import type { ChannelSelection } from '../../services/stations/channel-selection';
-import { channelVersionGroups, stationCount } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import {
   builtinEntries,
@@ -136,9 +135,7 @@ export class GroupMenu {
   /** Channels of a provider's group, stations of a simple category. */
   private countOf(id: string): number {
     const { source } = this.selection;
-    if (!id.startsWith(SIMPLE_GROUP_PREFIX)) return countInGroup(id, source);
-    const members = channelStore.getByGroup(id, source).map((channel) => channelStore.indexOf(channel));
-    return stationCount(channelVersionGroups(source), members);
+    return id.startsWith(SIMPLE_GROUP_PREFIX) ? countStations(id, source) : countInGroup(id, source);
   }
 }
 

@@ -2,7 +2,6 @@
 
 import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
-import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import {
   formatClock,
@@ -11,22 +10,19 @@ import {
   startOfGuideDay,
 } from '../../services/guide/guide-clock';
 import type { EpgLayout } from '../../services/storage/settings/appearance-settings';
+import { sourceTabs } from '../channels/source-tabs';
 import { bellIcon, CHEVRON_LEFT_ICON, SEARCH_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import type { GroupMenu } from './group-menu';
 import type { GuideModel } from './guide-model';
 
 export function playlistTabsMarkup(model: GuideModel): SafeMarkup | null {
-  const { tabIds, selection, playlistFocusIdx } = model;
-  if (tabIds.length === 0) return null;
-  const names = [translate('common.all'), ...channelStore.playlistTabs.map(({ name }) => name)];
-  const tabs = tabIds.map((id, position) => {
-    const isFocused = model.hasFocus('playlists') && position === playlistFocusIdx;
-    return html`<button type="button" tabindex="-1" dir="auto" data-key="tab:${id}" data-playlist="${id}"
-      class="source-tab ${id === selection.source ? 'active' : ''} ${isFocused ? 'focused' : ''}"
-      data-playlist-index="${position}">${names[position]}</button>`;
-  });
-  return html`<div class="source-tabs" id="epg-playlists" data-key="epg-playlists">${tabs}</div>`;
+  return sourceTabs(
+    model.selection.source,
+    (id, position) => html`data-playlist="${id}" data-playlist-index="${position}"`,
+    model.hasFocus('playlists') ? model.playlistFocusIdx : -1,
+    html`id="epg-playlists"`,
+  );
 }
 
 export function filterBarMarkup(model: GuideModel, menu: GroupMenu): SafeMarkup {

@@ -1,6 +1,6 @@
 import '../../../css/tokens.css';
 import '../../../css/main.css';
-import '../../../css/channel-row.css';
+import '../../../css/channels.css';
 import '../../../css/channel-list.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelStore } from '../../services/channels/channel-store';

@@ -1,6 +1,6 @@
 /** The group rail: how many channels there are, the sources' tabs, and the groups of the selected source. */
 
-import { currentLocale, translate, translatePlural } from '../../i18n/translate';
+import { currentLocale, translatePlural } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { homeCountry } from '../../services/channels/countries';
 import { groupIconMarkup } from '../../services/channels/group-icons';
@@ -9,17 +9,14 @@ import { Memo } from '../../services/memo';
 import {
   ALL_CHANNELS,
   FAVORITES,
-  type PlaylistTab,
   RECENTLY_WATCHED,
   SIMPLE_GROUP_PREFIX,
 } from '../../services/playlist/channel';
-import { countInGroup } from '../../services/stations/category-stations';
+import { countInGroup, countStations } from '../../services/stations/category-stations';
 import {
-  type ChannelVersionGroup,
   cachedChannelVersionGroups,
   channelVersionGroups,
   prepareChannelVersions,
-  stationCount,
 } from '../../services/stations/station-versions';
 import { StorageService } from '../../services/storage/storage-service';
 import {
@@ -30,6 +27,7 @@ import {
   simpleGroupEntries,
   VIEW_TOGGLE_ID,
 } from '../channels/group-entries';
+import { sourceTabs } from '../channels/source-tabs';
 import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
@@ -51,9 +49,6 @@ export interface GroupRow {
   /** Takes the place of the number of channels. */
   mark?: SafeMarkup | null;
 }
-
-/** How many stations of a source a simple category has. */
-const stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
 
 export class GroupRail {
   readonly list: LongList;
@@ -200,11 +195,10 @@ export class GroupRail {
   }
 
   markup(): SafeMarkup {
-    const { playlistTabs: tabs } = channelStore;
     const count = this.countOf({ id: ALL_CHANNELS });
-    return html`<div class="group-rail ${tabs.length > 1 ? 'has-tabs' : ''}" data-key="group-rail" data-nav-container>
+    return html`<div class="group-rail" data-key="group-rail" data-nav-container>
       <div class="group-rail-count">${translatePlural('channel.count', count)}</div>
-      ${tabs.length > 1 ? tabsMarkup(tabs, this.live.selection.source) : null}
+      ${sourceTabs(this.live.selection.source, (id) => html`data-focusable data-playlist="${id}"`)}
       <div class="group-rail-window">
         <div class="region-header" data-key="region-header" dir="auto" aria-hidden="true">${this.regionInSight}</div>
         <div class="group-list" data-key="group-list">${this.list.markup()}</div>
@@ -229,23 +223,7 @@ export class GroupRail {
     }
     const isSimple = id === ALL_CHANNELS ? this.usesSimpleCategories : id.startsWith(SIMPLE_GROUP_PREFIX);
     if (!isSimple || editor?.isChannelEditing) return countInGroup(id, source);
-    const stations = channelVersionGroups(source);
-    return id === ALL_CHANNELS ? stations.length : this.simpleStationCount(stations, id);
-  }
-
-  private simpleStationCount(stations: readonly ChannelVersionGroup[], id: string): number {
-    const counts = stationCounts.get(stations) ?? new Map<string, number>();
-    stationCounts.set(stations, counts);
-    let count = counts.get(id);
-    if (count === undefined) {
-      const channels = channelStore.getByGroup(id, this.live.selection.source);
-      count = stationCount(
-        stations,
-        channels.map((channel) => channelStore.indexOf(channel)),
-      );
-      counts.set(id, count);
-    }
-    return count;
+    return id === ALL_CHANNELS ? channelVersionGroups(source).length : countStations(id, source);
   }
 
   private renderEntry(entry: GroupEntry, place: SafeMarkup): SafeMarkup {
@@ -270,14 +248,6 @@ function toggleRow(label: string, place: SafeMarkup, isOn: boolean): SafeMarkup 
     <span class="view-toggle-mark">${raw(CHECK_ICON)}</span>
     <span class="group-name">${label}</span>
   </div>`;
-}
-
-function tabsMarkup(tabs: readonly PlaylistTab[], selected: string): SafeMarkup {
-  const all = { id: '', name: translate('common.all') };
-  return html`<div class="source-tabs" data-key="source-tabs">${[all, ...tabs].map(
-    ({ id, name }) => html`<button type="button" class="source-tab ${id === selected ? 'active' : ''}"
-      data-key="tab:${id}" data-focusable data-playlist="${id}" dir="auto" tabindex="-1">${name}</button>`,
-  )}</div>`;
 }
 
 /** The region whose nested entries stand at the given position; nothing where a top entry does. */

@@ -2,7 +2,7 @@ import '../../../css/tokens.css';
 import '../../../css/themes.css';
 import '../../../css/main.css';
 import '../../../css/navigation.css';
-import '../../../css/channel-row.css';
+import '../../../css/channels.css';
 import '../../../css/player.css';
 import '../../../css/player-panels.css';
 import { beforeAll, expect, test } from 'vitest';

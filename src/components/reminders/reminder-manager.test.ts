@@ -1,6 +1,6 @@
 import '../../../css/tokens.css';
 import '../../../css/main.css';
-import '../../../css/channel-row.css';
+import '../../../css/channels.css';
 import '../../../css/controls.css';
 import '../../../css/reminders.css';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';

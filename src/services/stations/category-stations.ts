@@ -4,11 +4,19 @@ import { channelStore } from '../channels/channel-store';
 import { type Channel, FAVORITES, SIMPLE_GROUP_PREFIX, sourceGroupId } from '../playlist/channel';
 import { foldText } from '../search/text-fold';
 import type { ChannelVersion, ChannelVersionGroup } from './station-grouper';
-import { cachedChannelVersionGroups, stationAt, stationsSoon } from './station-versions';
+import {
+  cachedChannelVersionGroups,
+  channelVersionGroups,
+  stationAt,
+  stationCount,
+  stationsSoon,
+} from './station-versions';
 
 /** By the list of all stations and the category. */
 const orderedStations = new WeakMap<readonly ChannelVersionGroup[], Map<string, ChannelVersionGroup[]>>();
 const orderedChannels = new WeakMap<readonly ChannelVersionGroup[], Channel[]>();
+/** Counting takes a while in a long list. */
+const stationCounts = new WeakMap<readonly ChannelVersionGroup[], Map<string, number>>();
 
 /**
  * The channels of a group as the lists show them, so that channel up and down follow these. A favourite belongs to
@@ -24,6 +32,23 @@ export function countInGroup(groupId: string, playlistId = ''): number {
   return groupId === FAVORITES
     ? channelsInGroup(groupId, playlistId).length
     : channelStore.getGroupCount(groupId, playlistId);
+}
+
+/** How many stations a simple category has. */
+export function countStations(categoryId: string, playlistId = ''): number {
+  const stations = channelVersionGroups(playlistId);
+  const counts = stationCounts.get(stations) ?? new Map<string, number>();
+  stationCounts.set(stations, counts);
+  let count = counts.get(categoryId);
+  if (count === undefined) {
+    const channels = channelStore.getByGroup(categoryId, playlistId);
+    count = stationCount(
+      stations,
+      channels.map((channel) => channelStore.indexOf(channel)),
+    );
+    counts.set(categoryId, count);
+  }
+  return count;
 }
 
 function favoritesOf(playlistId: string): Channel[] {

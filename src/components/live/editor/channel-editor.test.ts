@@ -1,6 +1,6 @@
 import '../../../../css/tokens.css';
 import '../../../../css/main.css';
-import '../../../../css/channel-row.css';
+import '../../../../css/channels.css';
 import '../../../../css/channel-list.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelCustomization } from '../../../services/channels/channel-customization';

@@ -10,6 +10,7 @@ import { nowOn, onStationsChange } from '../../../services/stations/stations';
 import { StorageService } from '../../../services/storage/storage-service';
 import { LateLogos, onLogoFailure } from '../../channels/channel-logos';
 import { channelRow, resumeRow } from '../../channels/channel-row';
+import { sourceTabs } from '../../channels/source-tabs';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { query, queryAll } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
@@ -265,8 +266,7 @@ export class SidebarView {
 
   private channelPane(): SafeMarkup {
     const { text, source, group, isSearching } = this.sidebar.selection;
-    const tabs = channelStore.playlistTabs;
-    const tab = tabs.find(({ id }) => id === source);
+    const tab = channelStore.playlistTabs.find(({ id }) => id === source);
     const title = this.groups.find(({ id }) => id === group)?.label ?? translate('common.channels');
     const placeholder = tab
       ? translate('search.sidebarPlaylist', { name: tab.name })
@@ -279,7 +279,7 @@ export class SidebarView {
           placeholder="${placeholder}" aria-label="${translate('search.ariaChannels')}"
           data-search-query="${text}" data-search-pending="${isSearching}">
       </label>
-      ${tabs.length > 1 ? tabsMarkup(tabs, source) : null}
+      ${sourceTabs(source, (id) => html`data-sidebar-playlist="${id}"`)}
       <div class="sidebar-rows">${this.lists.channels.markup()}</div>`;
   }
 
@@ -330,17 +330,6 @@ class PanelFocus implements FocusHolder {
     this.pane = group === null ? 'channels' : 'groups';
     this.last[this.pane] = Number(group ?? element.getAttribute('data-sidebar-pos'));
   }
-}
-
-function tabsMarkup(tabs: readonly { id: string; name: string }[], selected: string): SafeMarkup {
-  const all = { id: '', name: translate('common.all') };
-  return html`<div class="sidebar-tabs">${[all, ...tabs].map(
-    ({
-      id,
-      name,
-    }) => html`<button type="button" tabindex="-1" class="sidebar-tab ${id === selected ? 'selected' : ''}"
-      data-key="tab:${id}" data-sidebar-playlist="${id}" dir="auto">${name}</button>`,
-  )}</div>`;
 }
 
 function entryKey({ index, recent }: ListedChannel): string {

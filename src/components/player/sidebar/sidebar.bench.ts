@@ -1,6 +1,6 @@
 import '../../../../css/tokens.css';
 import '../../../../css/main.css';
-import '../../../../css/channel-row.css';
+import '../../../../css/channels.css';
 import '../../../../css/player-panels.css';
 import { test } from 'vitest';
 import { compare } from '../../../../tests/bench/compare';

@@ -1,7 +1,7 @@
 import '../../../../css/tokens.css';
 import '../../../../css/main.css';
 import '../../../../css/navigation.css';
-import '../../../../css/channel-row.css';
+import '../../../../css/channels.css';
 import '../../../../css/player.css';
 import '../../../../css/player-panels.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -98,7 +98,7 @@ test('opens at the playing channel, in a wider list if it has to', async () => {
   sidebar.hide();
   playing = 3;
   sidebar.show();
-  expect([title(), focused(), textsOf('.sidebar-tab.selected')]).toEqual(['All', 'Four', ['All']]);
+  expect([title(), focused(), textsOf('.source-tab.active')]).toEqual(['All', 'Four', ['All']]);
 });
 
 test('the search field stands above the first channel and gives the keyboard back', async () => {
