@@ -13,7 +13,6 @@ export interface SearchBoxHandlers {
 }
 
 export interface SearchBoxLook {
-  placeholder: string;
   fieldFocused: boolean;
   iconFocused: boolean;
   active: boolean;
@@ -23,6 +22,8 @@ export const SEARCH_BOX_MAX_WIDTH = 600;
 const MIN_WIDTH = 160;
 /** Between the field and the last tab. */
 const GAP = 24;
+/** Within the field, beside its text. */
+const PADDING = 32;
 
 export class SearchBox {
   private readonly field: HTMLInputElement;
@@ -57,21 +58,27 @@ export class SearchBox {
     return document.activeElement === this.field;
   }
 
-  update({ placeholder, fieldFocused, iconFocused, active }: SearchBoxLook): void {
+  update({ fieldFocused, iconFocused, active }: SearchBoxLook): void {
     const label = translate('common.search');
     this.field.setAttribute('aria-label', label);
-    this.field.placeholder = placeholder;
     this.field.classList.toggle('focused', fieldFocused && !this.hasKeyboard);
     this.icon.setAttribute('aria-label', label);
     this.icon.classList.toggle('focused', iconFocused);
     this.icon.classList.toggle('active', active);
   }
 
-  /** @param leftLimit right edge of what stands before the field, in page pixels */
-  open(text: string, leftLimit: number): void {
+  /**
+   * @param hint what can be searched
+   * @param leftLimit right edge of what stands before the field, in page pixels
+   */
+  open(text: string, hint: string, leftLimit: number): void {
     this.field.value = text;
     const room = Math.round(this.icon.getBoundingClientRect().left - leftLimit - GAP);
-    this.field.style.width = `${Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room))}px`;
+    const width = Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room));
+    this.field.style.width = `${width}px`;
+    // A field with the keyboard would cut a longer hint off in the middle of a word.
+    const hasRoom = this.widthOf(hint) <= width - 2 * PADDING;
+    this.field.placeholder = hasRoom ? hint : translate('common.search');
   }
 
   /** Gives the field the keyboard, behind what is written. */
@@ -79,6 +86,12 @@ export class SearchBox {
     this.field.focus();
     this.field.classList.remove('focused');
     this.field.setSelectionRange(this.text.length, this.text.length);
+  }
+
+  private widthOf(text: string): number {
+    const context = document.createElement('canvas').getContext('2d')!;
+    context.font = getComputedStyle(this.field).font;
+    return context.measureText(text).width;
   }
 
   /** Who corrects a text that found nothing is back in the field with the first letter. */

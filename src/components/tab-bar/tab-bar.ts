@@ -141,7 +141,9 @@ export class TabBar {
     const { element, search } = this.parts;
     const lastTab = [...element.querySelectorAll('.tab')].at(-1);
     const leftLimit = lastTab?.getBoundingClientRect().right;
-    search.open(text, leftLimit ?? element.getBoundingClientRect().left + LEFT_MARGIN);
+    const hasCatalog = this.sections.some(({ needsAccount }) => needsAccount);
+    const hint = translate(hasCatalog ? 'search.all' : 'search.channels');
+    search.open(text, hint, leftLimit ?? element.getBoundingClientRect().left + LEFT_MARGIN);
   }
 
   focus(reachedByBack = false): void {
@@ -308,9 +310,7 @@ export class TabBar {
     if (!parts || !this.isShown) return;
     morph(parts.element, this.markup());
     const onSearch = this.hasFocus && this.onSearch();
-    const hasCatalog = this.sections.some(({ needsAccount }) => needsAccount);
     parts.search.update({
-      placeholder: translate(hasCatalog ? 'search.all' : 'search.channels'),
       fieldFocused: onSearch && this.searchExpanded,
       iconFocused: onSearch && !this.searchExpanded,
       active: this.active === 'search',
