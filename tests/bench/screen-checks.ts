@@ -19,17 +19,12 @@ export function lookAt(app: App): Promise<Screen> {
   return app.page.evaluate((places) => {
     const isOnScreen = (element: Element | null): boolean => {
       if (!element?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
-      const { left, top, width, height } = element.getBoundingClientRect();
-      const [x, y] = [left + width / 2, top + height / 2];
-      return (
-        width > 0 &&
-        height > 0 &&
-        x > 0 &&
-        y > 0 &&
-        x < innerWidth &&
-        y < innerHeight &&
-        !isCovered(element, x, y)
-      );
+      const { left, right, top, width, height } = element.getBoundingClientRect();
+      // A long programme may begin at the window's edge: what counts is the part that shows.
+      const [from, to] = [Math.max(left, 0), Math.min(right, innerWidth)];
+      const [x, y] = [(from + to) / 2, top + height / 2];
+      const isInWindow = width > 0 && height > 0 && to - from >= Math.min(width / 2, 100);
+      return isInWindow && y > 0 && y < innerHeight && !isCovered(element, x, y);
     };
     const isCovered = (element: Element, x: number, y: number): boolean => {
       const top = document.elementFromPoint(x, y);
