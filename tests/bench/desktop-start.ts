@@ -17,8 +17,7 @@ const STEPS: readonly (readonly [name: string, end: string])[] = [
   ['the page in it', 'page'],
   ['its code', 'Initializing app'],
   ['settings, stored lists, views', 'init: '],
-  ['channels from the cache', 'Playlist load completed'],
-  ['first screen', 'Auto-play resuming'],
+  ['the list of the last evening', 'Auto-play resuming'],
   ['player, until the picture moves', '[Player] playing'],
 ];
 

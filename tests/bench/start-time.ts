@@ -33,24 +33,35 @@ const rounds = Number(process.argv[2] ?? 7);
 const folder = mkdtempSync(join(tmpdir(), 'orvu-start-'));
 const provider = await startProvider();
 const server = await startAppServer('dist/app');
-const screen = hasDisplay() ? null : await openScreen();
-await measurePicture();
+const screen = hasDisplay() ? { display: process.env.DISPLAY } : await openScreen();
+if (screen) await measurePicture(screen.display);
+else console.log('No window opens here: install Xvfb to measure the first picture.');
 const ratio = await measureLists();
-screen?.program.kill();
+screen?.program?.kill();
 server.close();
 await provider.close();
 rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 process.exit(ratio <= LIMIT ? 0 : 1);
 
-/** A screen that nobody sees, where this machine has none. */
-async function openScreen(): Promise<{ program: ChildProcess; name: string }> {
-  const args = ['-displayfd', '3', '-screen', '0', '1920x1080x24'];
-  const program = spawn('Xvfb', args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
-  const [number] = await once(program.stdio[3]!, 'data');
-  return { program, name: `:${String(number).trim()}` };
+interface Screen {
+  display: string | undefined;
+  program?: ChildProcess;
 }
 
-async function measurePicture(): Promise<void> {
+/** One that nobody sees, where this machine has none; null when it can't have that either. */
+async function openScreen(): Promise<Screen | null> {
+  const args = ['-displayfd', '3', '-screen', '0', '1920x1080x24'];
+  const program = spawn('Xvfb', args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  try {
+    await once(program, 'spawn');
+  } catch {
+    return null;
+  }
+  const [number] = await once(program.stdio[3]!, 'data');
+  return { program, display: `:${String(number).trim()}` };
+}
+
+async function measurePicture(display: string | undefined): Promise<void> {
   const userData = join(folder, 'user');
   const { stored } = withPlaylist(provider.playlistUrl);
   const app = new App(server, join(userData, 'browser'), { stored: { ...stored, auto_play: true } });
@@ -59,7 +70,7 @@ async function measurePicture(): Promise<void> {
   await cacheWritten(app);
   await app.close();
 
-  const env = { ...process.env, ...(screen && { DISPLAY: screen.name }) };
+  const env = { ...process.env, DISPLAY: display };
   await timeDesktopStart(userData, provider, env); // warms up
   const starts: Record<string, number>[] = [];
   for (let round = 0; round < rounds; round++) starts.push(await timeDesktopStart(userData, provider, env));

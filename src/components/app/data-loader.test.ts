@@ -3,6 +3,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { type Channel, newChannel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { App } from './app';
 import { CallLog } from './call-log';
@@ -48,8 +49,13 @@ function loads(...answers: (Promise<unknown> | Channel[])[]): void {
   });
 }
 
-function createLoader({ atWelcome = false, hasQuestions = false, elsewhere = false } = {}): DataLoader {
-  const channelList = log.standIn<App['screens']['channelList']>('channelList');
+function createLoader({
+  atWelcome = false,
+  hasQuestions = false,
+  elsewhere = false,
+  showSnapshot = async () => false,
+} = {}): DataLoader {
+  const channelList = log.standIn<App['screens']['channelList']>('channelList', { showSnapshot });
   const app = {
     views: log.standIn('views', {
       all: [],
@@ -58,6 +64,7 @@ function createLoader({ atWelcome = false, hasQuestions = false, elsewhere = fal
     }),
     sections: log.standIn('sections'),
     guide: log.standIn('guide'),
+    keys: log.standIn('keys'),
     reminders: log.standIn('reminders'),
     welcomeFlow: log.standIn('welcomeFlow', {
       get isFirstVisit() {
@@ -70,6 +77,7 @@ function createLoader({ atWelcome = false, hasQuestions = false, elsewhere = fal
       channelList,
       playChannel: (index: number) => log.calls.push(`playChannel ${index}`),
       tabBar: log.standIn('tabBar'),
+      player: { live: log.standIn('live') },
     },
   };
   return new DataLoader(app as unknown as App);
@@ -88,6 +96,28 @@ test('the live list opens once the channels are there, and the last channel play
   const loaded = ['channelList.showSnapshot', 'load', 'channelList.prepare'];
   const opened = ['sections.showSectionTabs false', 'views.showView channels'];
   expect(seen()).toEqual([...inReach, ...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
+});
+
+test('the last channel plays before the others are there, and its keys wait for them', async () => {
+  let finish = () => {};
+  loads(new Promise<void>((resolve) => (finish = resolve)));
+  StorageService.setAutoPlay(true);
+  StorageService.setLastChannelKey(streamKey(CHANNEL));
+  const showSnapshot = async () => {
+    channelStore.holdFirst({ channel: CHANNEL, index: 7 });
+    return true;
+  };
+  const loader = createLoader({ showSnapshot });
+  const loading = loader.loadData({ boot: true });
+  await vi.waitFor(() => expect(log.calls).toContain('playChannel 7'));
+  expect(loader.holdKey('channel_up')).toBe(true);
+  finish();
+  await loading;
+  const calls = seen().filter((call) => /playChannel|prepare|live|keys/.test(call));
+  const ready = ['channelList.prepare', 'live.retryFailed'];
+  expect(calls).toEqual(['playChannel 7', ...ready, 'keys.handleKey channel_up']);
+  expect(loader.holdKey('channel_up')).toBe(false);
+  channelStore.reset();
 });
 
 test('a start in the series of an account does not wait for the channels', async () => {

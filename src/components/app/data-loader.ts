@@ -19,6 +19,8 @@ import { activeXtreamAccount, hasXtreamSource } from '../../services/sources/xtr
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import { hideElement, pageElement, showElement } from '../toolkit/elements';
+import { afterNextFrame } from '../toolkit/frame-drawing';
+import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
 import { epgSources } from './guide-updates';
@@ -46,6 +48,8 @@ export class DataLoader {
   private readonly loadingText = pageElement('loading-text');
   /** The load under way. */
   private current: AbortController | null = null;
+  /** Keys for the channel that plays before the others are there. They may lead to those. */
+  private heldKeys: (() => void)[] | null = null;
   private catalogWarmTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly app: App) {
@@ -55,6 +59,12 @@ export class DataLoader {
   /** The loading view lies over the live list: nothing there can be seen or chosen. */
   get coversList(): boolean {
     return this.current !== null && this.onLiveList && !this.app.screens.channelList.hasSnapshot;
+  }
+
+  /** False when the key can be answered now. */
+  holdKey(action: KeyAction, detail?: KeyDetail): boolean {
+    this.heldKeys?.push(() => this.app.keys.handleKey(action, detail));
+    return this.heldKeys !== null;
   }
 
   /** Never fails: the viewer is told. Of overlapping loads only the newest counts. */
@@ -81,6 +91,7 @@ export class DataLoader {
     this.current?.abort();
     this.current = null;
     this.showProgress();
+    this.releaseKeys();
   }
 
   /** In other views the viewer goes on while channels are loading. */
@@ -98,6 +109,7 @@ export class DataLoader {
   private plan(boot: boolean): LoadPlan {
     this.current?.abort();
     this.current = new AbortController();
+    this.releaseKeys();
     const startSection = StorageService.getStartupSection();
     const hasXtream = hasXtreamSource();
     const opensCatalog = hasXtream && isCatalogSection(startSection);
@@ -112,7 +124,7 @@ export class DataLoader {
   }
 
   private async run(plan: LoadPlan): Promise<void> {
-    const { screens, sections, guide, views } = this.app;
+    const { screens, sections, guide } = this.app;
     const sources = StorageService.getPlaylists();
     logger.info('Configured playlists:', sources.length);
     if (sources.length === 0) {
@@ -125,10 +137,12 @@ export class DataLoader {
     // A source that doesn't answer may take a minute: the settings, where it can be turned off, are in reach.
     else if (!plan.fromWelcome && this.onLiveList) screens.tabBar.setShown(true);
 
-    if (plan.opensList && (await screens.channelList.showSnapshot(plan.signal))) views.showView('channels');
+    const playsLast = plan.opensList && (await this.openLastEvening(plan));
+    if (plan.signal.aborted) return;
     const uncover = () => {
       screens.channelList.endSnapshot();
       this.showProgress();
+      this.releaseKeys();
     };
     await channelStore.load(this.progressListener(plan), uncover);
     if (plan.signal.aborted) return;
@@ -140,14 +154,26 @@ export class DataLoader {
     if (plan.signal.aborted) return;
     const { channels, groups, epgSources: named } = channelStore;
     logger.info('Channels loaded:', channels.length, '| groups:', groups.length, '| epgSources:', named);
-    if (this.onLiveList) await screens.channelList.prepare(); // while the loading view shows
+    if (this.onLiveList || playsLast) await screens.channelList.prepare(); // a key would wait for it
+    if (playsLast) screens.player.live.retryFailed(); // its other versions are there now
 
     await this.restoreGuide(plan);
     if (plan.signal.aborted) return;
-    this.open(plan);
+    this.open(plan, playsLast);
     guide.startEpgRefresh();
     this.startSetup(plan);
     this.scheduleCatalogWarmUp();
+  }
+
+  /** The list stands as it was left, before its channels are read. True when the last channel plays already. */
+  private async openLastEvening({ signal }: LoadPlan): Promise<boolean> {
+    const { screens, views } = this.app;
+    if (!(await screens.channelList.showSnapshot(signal))) return false;
+    views.showView('channels');
+    const playsLast = StorageService.getAutoPlay() && this.playLastChannel();
+    if (playsLast) this.heldKeys = [];
+    if (!document.hidden) await new Promise<void>(afterNextFrame); // reading a long list would hold it up
+    return playsLast;
   }
 
   private openWithoutSources(): void {
@@ -198,7 +224,7 @@ export class DataLoader {
   }
 
   /** A viewer who has gone elsewhere meanwhile stays there. */
-  private open({ startSection, hasXtream, opensEarly, fromWelcome }: LoadPlan): void {
+  private open({ startSection, hasXtream, opensEarly, fromWelcome }: LoadPlan, playsLast: boolean): void {
     const { sections, views, reminders } = this.app;
     const { onLiveList } = this;
     if (!opensEarly) {
@@ -214,17 +240,25 @@ export class DataLoader {
       views.open('epg');
     } else if (isCatalogSection(startSection) && hasXtream && !opensEarly) {
       sections.switchSection(startSection);
-    } else if (StorageService.getAutoPlay() && !opensEarly) {
+    } else if (StorageService.getAutoPlay() && !opensEarly && !playsLast) {
       this.playLastChannel();
     }
   }
 
-  private playLastChannel(): void {
+  /** False when it isn't there. */
+  private playLastChannel(): boolean {
     const key = StorageService.getLastChannelKey();
     const index = channelStore.resolveLastChannelIndex(key, StorageService.getLastChannel());
-    if (!channelStore.getByIndex(index)) return;
+    if (!channelStore.getByIndex(index)) return false;
     logger.info('Auto-play resuming last channel index', index);
     this.app.screens.playChannel(index);
+    return true;
+  }
+
+  private releaseKeys(): void {
+    const keys = this.heldKeys;
+    this.heldKeys = null;
+    for (const press of keys ?? []) press();
   }
 
   private startSetup({ fromWelcome }: LoadPlan): void {

@@ -52,7 +52,7 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
       tabBar: log.standIn<object>('tabBar', { focused: false, backExits: false, ...state.tabBar }),
     },
     sections: log.standIn<object>('sections', { focusTabBar: () => state.hasTabBar !== false }),
-    loader: { coversList: state.loading === true },
+    loader: { coversList: state.loading === true, holdKey: () => false },
     sleepTimer: { noteInput: () => state.open === 'sleepTimer' },
     exit: { guard: overlay('exitPrompt'), backToExit: () => log.calls.push('backToExit') },
   };

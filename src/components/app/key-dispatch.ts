@@ -70,6 +70,9 @@ const numberEntry: KeyRule = (_, { action, detail, top }) => {
   return true;
 };
 
+/** A channel plays before the others are there, to which its keys lead. */
+const firstChannel: KeyRule = ({ loader }, { action, detail }) => loader.holdKey(action, detail);
+
 /** Red opens the guide and blue the settings, where the view has no other use for them. */
 const colourKeys: KeyRule = ({ views, screens }, { action, top }) => {
   const wanted = views.all.find(({ colourKey }) => colourKey === action);
@@ -97,6 +100,7 @@ const RULES: readonly KeyRule[] = [
   tabBar,
   loading,
   numberEntry,
+  firstChannel,
   colourKeys,
   topView,
 ];

@@ -37,6 +37,7 @@ beforeEach(async () => {
   channelCustomization.reset();
   StorageService.setLiveGroup('simple:UK');
   StorageService.toggleFavorite(streamKey(channels[3]!));
+  StorageService.setLastChannelKey(streamKey(channels[5]!));
   schedulePlaylistCacheWrite(channels, [], loaded.loadedAt);
   await flushPlaylistCacheWrites();
   openPage();
@@ -83,6 +84,7 @@ test('the list stands before its channels, as it is drawn with them', async () =
   const seen = () => [texts('.group-rail'), rows().slice(0, 20)];
   const before = seen();
   expect([rows()[1], focused(), texts('.group-row.active')]).toEqual(['4 C ★ Channel 4', '2', ['UK 1500']]);
+  expect(channelStore.getByIndex(5)?.name).toBe('Channel 6'); // what played last can play again
   const row = container.querySelector('.channel-row.focused');
   await channelStore.holdChannels(loaded, () => true);
   await vi.waitFor(() => expect(list.hasSnapshot).toBe(false));
@@ -115,6 +117,7 @@ test('a load that comes to nothing takes the list away, and a key with it', asyn
 test.each<[string, () => unknown]>([
   ['a favourite', () => StorageService.toggleFavorite(streamKey(channels[5]!))],
   ['a channel that was watched', () => StorageService.touchRecentlyWatchedLive(streamKey(channels[5]!))],
+  ['a hidden channel', () => channelCustomization.toggleHidden(streamKey(channels[5]!))],
   ['the lock', () => parentalLock.setAdultShown(true)],
   ['the sources', () => StorageService.setPlaylists([{ id: 'new', url: 'http://new.example' }])],
   ['a list that came since', () => schedulePlaylistCacheWrite(channels, [], loaded.loadedAt + 1)],

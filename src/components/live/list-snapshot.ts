@@ -8,7 +8,7 @@ import { currentLocale } from '../../i18n/translate';
 import { readCatalogCache, writeCatalogCache } from '../../services/cache/category-caches';
 import { cachedListTime } from '../../services/cache/playlist-cache';
 import { channelCustomization } from '../../services/channels/channel-customization';
-import { channelStore } from '../../services/channels/channel-store';
+import { channelStore, type FoundChannel } from '../../services/channels/channel-store';
 import { homeCountry } from '../../services/channels/countries';
 import { parentalLock } from '../../services/parental/parental-lock';
 import { fnv1aHex } from '../../services/sources/stream-keys';
@@ -31,6 +31,8 @@ interface StoredList {
   /** What decided on every row. */
   state: string;
   markup: string;
+  /** The channel that plays at start, if the viewer wants that. */
+  lastChannel: FoundChannel | null;
 }
 
 const CACHE_KEY = 'live_list_v1';
@@ -59,6 +61,7 @@ export class ListSnapshot {
     this.savedState = stored.data.state;
     morph(this.live.container, raw(stored.data.markup));
     this.isShown = true;
+    if (stored.data.lastChannel) channelStore.holdFirst(stored.data.lastChannel);
     return true;
   }
 
@@ -120,9 +123,20 @@ export class ListSnapshot {
     const { editor, actions } = this.live;
     if (isEditing(editor) || actions.favoriteMode) return; // their end draws the list again
     this.savedState = stateOf(channelStore.loadedAt);
-    const stored: StoredList = { state: this.savedState, markup: new OpeningList(this.live).markup() };
+    const stored: StoredList = {
+      state: this.savedState,
+      markup: new OpeningList(this.live).markup(),
+      lastChannel: lastChannel(),
+    };
     await writeCatalogCache(CACHE_KEY, stored, null);
   }
+}
+
+function lastChannel(): FoundChannel | null {
+  const key = StorageService.getLastChannelKey();
+  const index = channelStore.resolveLastChannelIndex(key, StorageService.getLastChannel());
+  const channel = channelStore.getByIndex(index);
+  return channel && { channel, index };
 }
 
 /** Everything that decides which groups and channels the next start shows, and how. */

@@ -54,6 +54,8 @@ export class ChannelStore implements ChannelHolder {
 
   private held = NO_CHANNELS;
   private list = VisibleChannels.empty();
+  /** Stands for the whole list until that is there. */
+  private first: FoundChannel | null = null;
   private includeHidden = false;
   /** Something was hidden when that was chosen; what has come to light since wants its guide. */
   private hadHidden = false;
@@ -110,6 +112,11 @@ export class ChannelStore implements ChannelHolder {
 
   refresh(onProgress?: ProgressListener): Promise<readonly Channel[]> {
     return this.loading.refresh(onProgress);
+  }
+
+  /** A channel of the list that is about to come, which can play already. */
+  holdFirst(found: FoundChannel): void {
+    if (this.channels.length === 0) this.first = found;
   }
 
   /** Empties the store; a load under way no longer counts. */
@@ -222,7 +229,7 @@ export class ChannelStore implements ChannelHolder {
   }
 
   getByIndex(index: number): Channel | null {
-    return this.channels[index] ?? null;
+    return this.channels[index] ?? (this.first?.index === index ? this.first.channel : null);
   }
 
   /** By identity; -1 when the channel is not visible. */
@@ -243,6 +250,7 @@ export class ChannelStore implements ChannelHolder {
 
   /** Where the last watched channel is now; the stored index when no key was stored. */
   resolveLastChannelIndex(key: string, index: number): number {
+    if (this.first && streamKey(this.first.channel) === key) return this.first.index;
     return key ? this.list.indexes.findUniqueKey(key) : index;
   }
 
@@ -257,6 +265,7 @@ export class ChannelStore implements ChannelHolder {
 
   private show(list: VisibleChannels): void {
     this.list = list;
+    this.first = null;
     this.groupsRevision++;
     this.changes.tell();
   }
