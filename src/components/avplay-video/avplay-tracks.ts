@@ -5,7 +5,7 @@ import { createLogger } from '../../services/log/logger';
 import type { ElementAudioTrack } from '../../services/tracks/track-options';
 import { type AvplayStream, extraInfo, type GuardedPlayer } from './avplay-player';
 
-export interface TrackHandlers {
+export interface AvplayTrackHandlers {
   /** Whether another sound track can be chosen now, or only when the player plays on. */
   isPlaying(): boolean;
   /** Another line of the player's subtitles shows, or none. */
@@ -33,7 +33,7 @@ export class AvplayTracks {
 
   constructor(
     private readonly player: GuardedPlayer,
-    private readonly handlers: TrackHandlers,
+    private readonly handlers: AvplayTrackHandlers,
   ) {}
 
   read(): void {

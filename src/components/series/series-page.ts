@@ -12,7 +12,7 @@ import { readVersionFacts, type VersionProbeItem, versionFactsKey } from '../../
 import { StorageService } from '../../services/storage/storage-service';
 import { readStreamResolution, resolutionLabel } from '../../services/streams/stream-resolutions';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
-import type { SearchedTitle } from '../../services/subtitles/online/subtitle-query';
+import type { QueriedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
 import { XtreamRequestError } from '../../services/xtream/xtream-client';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
@@ -369,7 +369,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   }
 
   /** Whoever has subtitles for the first episode has them for the others. */
-  private searchedEpisode(shown: OpenSeries): SearchedTitle | null {
+  private searchedEpisode(shown: OpenSeries): QueriedTitle | null {
     const [first] = shown.episodes;
     if (!first) return null;
     const { season, episode } = first;

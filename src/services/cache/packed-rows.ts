@@ -3,6 +3,8 @@
  * path only what differs.
  */
 
+import { isString } from '../json-values';
+
 /** The whole text's place in the table, or that of its path and the rest. */
 type PackedText = number | [number, string];
 /** Absent, a text, a list of texts, or any other value wrapped in a list of one. */
@@ -91,5 +93,5 @@ function fieldKinds(records: readonly object[]): Map<string, FieldKind> {
 
 function kindOf(value: unknown): FieldKind {
   if (typeof value === 'string') return 's';
-  return Array.isArray(value) && value.every((element) => typeof element === 'string') ? 'a' : 'j';
+  return Array.isArray(value) && value.every(isString) ? 'a' : 'j';
 }

@@ -14,7 +14,7 @@ import {
   extractEmbeddedSubtitle,
   readCachedEmbeddedSubtitle,
 } from '../../../services/subtitles/embedded-subtitles';
-import { buildSubtitleQuery, type SearchedTitle } from '../../../services/subtitles/online/subtitle-query';
+import { buildSubtitleQuery, type QueriedTitle } from '../../../services/subtitles/online/subtitle-query';
 import { subtitleSearch } from '../../../services/subtitles/online/subtitle-search';
 import {
   audioCoversSubtitles,
@@ -124,7 +124,7 @@ export class TitleSubtitles {
   }
 
   /** @param searched null when there is nothing to search for */
-  async checkOnline(searched: SearchedTitle | null, signal: AbortSignal): Promise<void> {
+  async checkOnline(searched: QueriedTitle | null, signal: AbortSignal): Promise<void> {
     this.onlineText = searched ? this.checkingText : '';
     if (!searched || !this.searchesOnline) {
       this.onlineLanguage = '';

@@ -1,6 +1,6 @@
 /** ClearKey keys as playlists write them: pairs, a map, a JSON Web Key set, or the address that gives them. */
 
-export type JsonObject = Record<string, unknown>;
+import { asText, isRecord } from '../../../services/json-values';
 
 export interface ClearKeys {
   licenseUrl: string;
@@ -26,7 +26,7 @@ export function readClearKeys(value: unknown): ClearKeys | null {
 
 /** 32 hexadecimal digits from hexadecimal or base64 (URL-safe or not); empty for anything else. */
 function normalizeKeyId(value: unknown, base64Only: boolean): string {
-  const text = typeof value === 'string' ? value.trim() : '';
+  const text = asText(value).trim();
   if (!base64Only && HEX_KEY.test(text)) return text.toLowerCase();
   const encoded = BASE64_KEY.exec(text)?.[1]?.replaceAll('-', '+').replaceAll('_', '/');
   if (!encoded) return '';
@@ -34,10 +34,6 @@ function normalizeKeyId(value: unknown, base64Only: boolean): string {
   // Encoded again it must be the same text: 22 characters hold four bits more than 16 bytes.
   if (btoa(bytes) !== `${encoded}==`) return '';
   return Array.from(bytes, (byte) => byte.charCodeAt(0).toString(16).padStart(2, '0')).join('');
-}
-
-export function isObject(value: unknown): value is JsonObject {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 function fromDataUrl(url: string): ClearKeys | null {
@@ -58,11 +54,11 @@ function fromJson(text: string): ClearKeys | null {
 }
 
 function fromObject(value: unknown): ClearKeys | null {
-  if (!isObject(value)) return null;
+  if (!isRecord(value)) return null;
   if (!Object.hasOwn(value, 'keys')) return collect(Object.entries(value), false);
   const { keys, type } = value;
   const isSet = Array.isArray(keys) && (type === undefined || type === 'temporary');
-  if (!isSet || !keys.every((key) => isObject(key) && key.kty === 'oct')) return null;
+  if (!isSet || !keys.every((key) => isRecord(key) && key.kty === 'oct')) return null;
   return collect(
     keys.map(({ kid, k }) => [kid, k]),
     true,

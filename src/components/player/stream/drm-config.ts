@@ -1,6 +1,7 @@
 /** DRM settings of a DASH stream, read from the stream properties of its playlist entry. */
 
-import { isObject, type JsonObject, readClearKeys } from './clear-keys';
+import { asRecord, asText, entriesOf, isRecord, isString } from '../../../services/json-values';
+import { readClearKeys } from './clear-keys';
 
 export interface WidevineConfig {
   type: 'widevine';
@@ -168,18 +169,18 @@ function parseInputstreamDrm(text: string): DrmConfig {
 
   const playready = entryOf('playready');
   if (playready) {
-    const entry = objectOrEmpty(playready[1]);
+    const entry = asRecord(playready[1]);
     return {
       type: 'playready',
-      licenseUrl: trimmedText(objectOrEmpty(entry.license).server_url),
-      customData: trimmedText(objectOrEmpty(entry.optional_key_req_params).custom_data),
+      licenseUrl: trimmedText(asRecord(entry.license).server_url),
+      customData: trimmedText(asRecord(entry.optional_key_req_params).custom_data),
       unsupportedOptions: unsupportedDrmOptions(entry, 'playready'),
     };
   }
   const widevine = entryOf('widevine');
   if (widevine) {
-    const entry = objectOrEmpty(widevine[1]);
-    const license = objectOrEmpty(entry.license);
+    const entry = asRecord(widevine[1]);
+    const license = asRecord(entry.license);
     return {
       type: 'widevine',
       licenseUrl: trimmedText(license.server_url),
@@ -194,14 +195,14 @@ function parseInputstreamDrm(text: string): DrmConfig {
 
 /** Stricter than the others: keys that are read wrongly would look like a broken stream. */
 function clearKeyEntry(entry: unknown): DrmConfig {
-  const license = isObject(entry) && entry.license !== undefined ? entry.license : {};
-  if (!isObject(entry) || !isObject(license)) return INVALID_CLEAR_KEY;
+  const license = isRecord(entry) && entry.license !== undefined ? entry.license : {};
+  if (!isRecord(entry) || !isRecord(license)) return INVALID_CLEAR_KEY;
   const { keyids, server_url: serverUrl, req_headers: headers } = license;
   const valid =
-    (keyids === undefined ? serverUrl === undefined || typeof serverUrl === 'string' : isObject(keyids)) &&
+    (keyids === undefined ? serverUrl === undefined || typeof serverUrl === 'string' : isRecord(keyids)) &&
     (headers === undefined ||
       typeof headers === 'string' ||
-      (isObject(headers) && Object.values(headers).every((value) => typeof value === 'string')));
+      (isRecord(headers) && Object.values(headers).every(isString)));
   if (!valid) return INVALID_CLEAR_KEY;
   return clearKeyConfig(
     keyids ?? trimmedText(serverUrl),
@@ -211,11 +212,11 @@ function clearKeyEntry(entry: unknown): DrmConfig {
 }
 
 /** The names in a key system's entry that mean nothing to playback. */
-function unsupportedDrmOptions(entry: JsonObject, system: KeySystem): string[] {
+function unsupportedDrmOptions(entry: Record<string, unknown>, system: KeySystem): string[] {
   const license = ['server_url', ...(system === 'playready' ? [] : ['req_headers'])];
   if (system === 'clearkey') license.push('keyids');
   const unknown = (value: unknown, known: readonly string[], prefix = ''): string[] =>
-    Object.entries(objectOrEmpty(value))
+    Object.entries(asRecord(value))
       .filter(([name, option]) => option !== undefined && !known.includes(name))
       .map(([name]) => prefix + name);
   return [
@@ -247,8 +248,7 @@ function keySystemOf(name: string): KeySystem | undefined {
 /** A query text, or an object of which the text values count. */
 function readHeaders(value: unknown): Record<string, string> {
   if (typeof value === 'string') return headersFromQuery(value);
-  const entries = Object.entries(objectOrEmpty(value)).filter(([, header]) => typeof header === 'string');
-  return Object.fromEntries(entries) as Record<string, string>;
+  return entriesOf(value, isString);
 }
 
 function headersFromQuery(text: string): Record<string, string> {
@@ -272,19 +272,15 @@ function decodeQueryText(text: string): string {
   return decodeURIComponent(text.replaceAll('+', ' '));
 }
 
-function parseObject(text: string): JsonObject | null {
+function parseObject(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
-    return isObject(value) ? value : null;
+    return isRecord(value) ? value : null;
   } catch {
     return null;
   }
 }
 
-function objectOrEmpty(value: unknown): JsonObject {
-  return isObject(value) ? value : {};
-}
-
 function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
+  return asText(value).trim();
 }

@@ -1,7 +1,7 @@
 /** Films and series. */
 
 import { translate } from '../../../i18n/translate';
-import { asRecord, entriesOf, isRecord, isText, textsOf } from '../../json-values';
+import { asRecord, entriesOf, isRecord, isString, isText, textsOf } from '../../json-values';
 import type { SettingsStore } from '../settings-store';
 import { choice, type Setting, text } from './setting';
 
@@ -86,7 +86,7 @@ function isOpinion(value: unknown): value is TitleOpinion {
 }
 
 function isTextList(value: unknown): value is string[] {
-  return Array.isArray(value) && value.length > 0 && value.every((entry) => typeof entry === 'string');
+  return Array.isArray(value) && value.length > 0 && value.every(isString);
 }
 
 /** A copy of the stored record with one list or record set, or without it when that is empty. */

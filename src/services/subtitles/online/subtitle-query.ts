@@ -24,11 +24,11 @@ export interface SubtitleQuery {
 }
 
 /** A film or episode that plays, or one that a page only shows. */
-export type SearchedTitle = Pick<VodPlayback, 'kind' | 'title' | 'historyName' | 'searchMeta'> &
+export type QueriedTitle = Pick<VodPlayback, 'kind' | 'title' | 'historyName' | 'searchMeta'> &
   Partial<Pick<VodPlayback, 'accountId' | 'itemId'>>;
 
 /** Never fails. */
-export async function buildSubtitleQuery(item: SearchedTitle): Promise<SubtitleQuery> {
+export async function buildSubtitleQuery(item: QueriedTitle): Promise<SubtitleQuery> {
   const { kind, accountId = '', itemId = '', searchMeta } = item;
   const [title, movieHash] = await Promise.all([
     canonicalSearchTitle(item),
@@ -51,7 +51,7 @@ export async function canonicalSearchTitle({
   title,
   historyName,
   searchMeta,
-}: SearchedTitle): Promise<string> {
+}: QueriedTitle): Promise<string> {
   const name = cleanTitleName(historyName || title);
   const id = searchMeta?.tmdbId;
   const facts = id ? tmdbResolver(kind === 'episode' ? 'series' : 'movies') : null;
