@@ -110,6 +110,19 @@ test.each([
   await expect.poll(home).not.toBeNull();
 });
 
+test('the titles of a provider that is back show by themselves', async () => {
+  await setAnswer('/player_api.php', { status: 500 });
+  await view.open(account('back'));
+  expect(container.textContent).toContain('Try again');
+  await setAnswer('/player_api.php', null);
+  await expect
+    .poll(() => {
+      dispatchEvent(new Event('online'));
+      return home();
+    })
+    .not.toBeNull();
+});
+
 test('a question goes with its view, as when a reminder leads to a channel', async () => {
   await view.open(account('a'));
   for (const key of ['left', 'down', 'down', 'down', 'down', 'select'] as const) view.handleAction(key);

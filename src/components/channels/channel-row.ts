@@ -3,11 +3,15 @@
  * its sizes by the custom properties that `css/channels.css` begins with.
  */
 
+import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
 import type { RecentCatchupItem } from '../../services/channels/recently-watched';
 import { formatPlaybackTime } from '../../services/guide/guide-clock';
 import { channelHealth } from '../../services/health/channel-health';
 import type { Channel } from '../../services/playlist/channel';
+import { isSourceEnabled } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { progressBar } from '../toolkit/progress-bar';
 import { channelPlate, type LateLogos } from './channel-logos';
@@ -94,4 +98,14 @@ function healthDot(channel: Channel): SafeMarkup | null {
   if (!status) return null;
   const label = translate(HEALTH_LABELS[status]);
   return html`<span class="channel-health is-${status}" role="img" title="${label}" aria-label="${label}"></span>`;
+}
+
+/** Why a list without a row has none. `source` is the one whose tab is selected; '' for all. */
+export function emptyListMessage(source: string): MessageKey {
+  if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
+  const reasons = StorageService.getPlaylists()
+    .filter((playlist) => isSourceEnabled(playlist) && (!source || playlist.id === source))
+    .map(({ id }) => channelStore.missingReason(id));
+  if (!reasons.length || reasons.includes(null)) return 'channel.empty';
+  return reasons.includes('awaited') ? 'common.loading' : 'channel.sourceFailed';
 }

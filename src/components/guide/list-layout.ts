@@ -8,7 +8,7 @@ import type { Programme } from '../../services/guide/guide-types';
 import { streamKey } from '../../services/sources/stream-keys';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { isFavoriteStation, nowOn } from '../../services/stations/stations';
-import { channelRow } from '../channels/channel-row';
+import { channelRow, emptyListMessage } from '../channels/channel-row';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { LongList } from '../toolkit/long-list';
@@ -157,7 +157,7 @@ export class ListLayout implements GuideLayout {
         <div class="epg-channel-list" id="epg-channels" data-key="epg-channels">${
           stations.length > 0
             ? this.channels.markup()
-            : html`<p class="column-message">${model.selection.isSearching ? '' : translate('channel.empty')}</p>`
+            : html`<p class="column-message">${model.selection.isSearching ? '' : translate(emptyListMessage(model.selection.source))}</p>`
         }</div>
       </div>
       <div class="epg-list-main" data-key="epg-list-main">

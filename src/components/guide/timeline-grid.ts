@@ -15,7 +15,7 @@ import type { Programme } from '../../services/guide/guide-types';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey } from '../../services/sources/stream-keys';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
-import { channelRow } from '../channels/channel-row';
+import { channelRow, emptyListMessage } from '../channels/channel-row';
 import { query, queryAll } from '../toolkit/elements';
 import { bellIcon, CHEVRON_LEFT_ICON, REPLAY_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
@@ -99,7 +99,7 @@ export class TimelineGrid {
     const { model, tlStart } = this;
     const isGliding = this.canGlide() && !this.isHeld;
     this.drawnStart = tlStart;
-    const message = model.selection.isSearching ? '' : translate('channel.empty');
+    const message = model.selection.isSearching ? '' : translate(emptyListMessage(model.selection.source));
     return html`<div class="epg-tl-grid ${isGliding ? 'epg-tl-gliding' : ''}" data-key="epg-tl-grid">
       <div class="epg-tl-ruler" data-key="epg-tl-ruler">${this.rulerMarkup()}</div>
       <div class="epg-tl-rows" id="epg-tl-rows" data-key="epg-tl-rows">${

@@ -4,13 +4,12 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { translate, translatePlural } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
-import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { streamKey } from '../../services/sources/stream-keys';
 import type { LazyList, ListedChannel } from '../../services/stations/channel-selection';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { isFavoriteStation, nowOn, stationName, stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
-import { type ChannelRow, channelRow, resumeRow } from '../channels/channel-row';
+import { type ChannelRow, channelRow, emptyListMessage, resumeRow } from '../channels/channel-row';
 import { controlButtonMarkup } from '../toolkit/form-controls';
 import { STAR_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
@@ -102,8 +101,7 @@ export class ChannelColumn {
   private emptyMessage(): MessageKey {
     const { source } = this.live.selection;
     if (this.isRecent) return 'channel.recentEmpty';
-    if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
-    return missingMessage(source) ?? 'channel.empty';
+    return emptyListMessage(source);
   }
 
   private renderRow(row: ListRow, position: number, place: SafeMarkup): SafeMarkup {
@@ -164,13 +162,4 @@ function versionBadge({ versions }: ChannelVersionGroup, index: number): Channel
 
 function favoriteToggle(isOn: boolean): SafeMarkup {
   return html`<span class="favorite-toggle ${isOn ? 'is-on' : ''}">${raw(STAR_ICON)}</span>`;
-}
-
-/** When nothing came from the selected source, or from any while all are shown. */
-function missingMessage(source: string): MessageKey | null {
-  const reasons = StorageService.getPlaylists()
-    .filter((playlist) => isSourceEnabled(playlist) && (!source || playlist.id === source))
-    .map(({ id }) => channelStore.missingReason(id));
-  if (!reasons.length || reasons.includes(null)) return null;
-  return reasons.includes('awaited') ? 'common.loading' : 'channel.sourceFailed';
 }

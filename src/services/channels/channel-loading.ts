@@ -42,9 +42,6 @@ export type ProgressListener = (progress: PlaylistLoadProgress) => void;
 
 /** A source that failed this often in a row no longer keeps the others from being cached. */
 const FAILURES_UNTIL_LEFT_OUT = 2;
-/** Between two attempts to get what is missing, at first and at last. */
-const FIRST_RETRY_MS = 30_000;
-const LAST_RETRY_MS = 15 * 60_000;
 
 /** Sources that are asked again until all have given their channels. */
 interface SourceRun {
@@ -154,6 +151,7 @@ export class ChannelLoading {
     const run = startRun((progress) => {
       if (!signal.aborted) onProgress?.(progress);
     });
+    this.awaitedIds = enabledSources().map(({ id }) => id);
     run.loads.ask();
     await run.loads.enough();
     const merged = await run.loads.merge();
@@ -192,7 +190,7 @@ export class ChannelLoading {
     signal: AbortSignal,
   ): Promise<void> {
     const { loads } = run;
-    const pause = new RetryPause(FIRST_RETRY_MS, LAST_RETRY_MS);
+    const pause = new RetryPause();
     while (failedIds.length + awaitedIds.length) {
       const { answered } = loads;
       const missing = failedIds;

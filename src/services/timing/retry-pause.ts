@@ -3,8 +3,8 @@ export class RetryPause {
   private ms = 0;
 
   constructor(
-    private readonly firstMs: number,
-    private readonly longestMs: number,
+    private readonly firstMs = 30_000,
+    private readonly longestMs = 15 * 60_000,
   ) {}
 
   /** Ends early with the signal, too. */

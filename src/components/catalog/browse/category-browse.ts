@@ -7,6 +7,7 @@ import { lockedTitles, parentalLockAffectsIndex } from '../../../services/catalo
 import { createLogger, elapsedSince } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
+import { RetryPause } from '../../../services/timing/retry-pause';
 import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { controlButtonMarkup } from '../../toolkit/form-controls';
 import { PLAY_OUTLINE_ICON } from '../../toolkit/glyphs';
@@ -112,6 +113,7 @@ export class CategoryBrowse implements BrowsePart {
     } catch (error) {
       if (signal.aborted) return;
       log.error('Catalog browse load failed', 'event=xtream.view.load.failed', 'operation=browse', error);
+      if (!this.failure) void this.awaitProvider(account, signal);
       this.failure = loadFailure(error);
     }
     if (this.host.mode === 'browse') this.draw();
@@ -123,6 +125,18 @@ export class CategoryBrowse implements BrowsePart {
       ...[`kind=${kind.catalogKind}`, elapsedSince(startedAt)],
       `categories=${this.categories.length}`,
     );
+  }
+
+  /** Once the provider is back its titles show by themselves; until then nothing moves on the screen. */
+  private async awaitProvider(account: PlaylistSource, signal: AbortSignal): Promise<void> {
+    const { host } = this;
+    const isBack = () => host.kind.loadCategories(account, signal).then(Boolean, () => false);
+    const pause = new RetryPause();
+    do await pause.wait(signal);
+    while (!signal.aborted && !(host.mode === 'browse' && (await isBack())));
+    if (signal.aborted || !this.failure) return;
+    if (this.list.shown) await this.load(account, signal);
+    else this.openAgain();
   }
 
   private sortCategories({ id }: PlaylistSource): void {

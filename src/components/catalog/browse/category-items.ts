@@ -8,6 +8,7 @@ import { createLogger } from '../../../services/log/logger';
 import { Memo } from '../../../services/memo';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
+import { RetryPause } from '../../../services/timing/retry-pause';
 import { XtreamRequestError } from '../../../services/xtream/xtream-client';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 
@@ -97,11 +98,21 @@ export class CategoryItems {
       const kind = `kind=${this.host.kind.catalogKind}`;
       const fields = ['event=xtream.view.load.failed', 'operation=category', kind];
       log.error('Catalog category load failed', ...fields, error);
-      if (!isAhead) this.failures.set(id, loadFailure(error));
+      if (!isAhead) {
+        this.failures.set(id, loadFailure(error));
+        void this.askLater(id, signal);
+      }
     } finally {
       if (!signal.aborted) this.loading.delete(id);
     }
     if (!signal.aborted) this.handlers.onChange(id);
+  }
+
+  /** The provider may be back by then; who looks at the category sees it. */
+  private async askLater(id: string, signal: AbortSignal): Promise<void> {
+    await new RetryPause().wait(signal);
+    if (signal.aborted || !this.failures.delete(id)) return;
+    this.handlers.onChange(id);
   }
 
   /** The first ones, so that they are there when the viewer gets to them. One that fails ends it. */
