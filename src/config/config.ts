@@ -169,6 +169,8 @@ const values = {
     INDEX_STRICT_MS: 7 * DAY,
     INDEX_STRICT_GAP_MS: 4000,
     INDEX_REFUSED_BACKOFF_MS: HOUR,
+    /** A new index with a larger share of failed categories doesn't replace a stored one. */
+    INDEX_MAX_FAILURE_RATE: 0.2,
     DETAIL_MAX_BYTES: 8 * MIB,
     RAIL_CATEGORIES: 6,
     RAIL_ITEMS: 20,

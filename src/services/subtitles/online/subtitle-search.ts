@@ -35,6 +35,11 @@ export class SubtitleSearch {
     return this.configured.length > 0;
   }
 
+  /** Empty when the viewer has none. */
+  get preferredLanguage(): string {
+    return StorageService.getSubtitleLanguagePriority()[0] ?? '';
+  }
+
   /** The best first. Never fails. */
   async search(query: SubtitleQuery): Promise<OnlineSubtitleResult[]> {
     const { configured } = this;
