@@ -72,6 +72,7 @@ export class EpgGrid implements AppView {
           handlers.onRevealTabBar();
         },
         onManageReminders: () => handlers.onManageReminders(),
+        onToggleLayout: () => this.toggleLayout(),
         onOpenSearch: () => this.openSearchInput(),
         onPlayStation: () => this.playStation(),
       },
@@ -209,21 +210,7 @@ export class EpgGrid implements AppView {
     if (action === 'yellow') this.openSearchInput();
     else if (menu.isOpen) menu.handleAction(action);
     else if (action === 'back' && this.isTyping) this.leaveSearchInput();
-    else if (model.focusCol === 'layout') this.handleLayoutToggleAction(action);
     else shown.handleAction(action);
-  }
-
-  private handleLayoutToggleAction(action: KeyAction): void {
-    const { model, layout, handlers } = this;
-    if (action === 'select') this.toggleLayout();
-    else if (action === 'left') model.focusCol = 'legend';
-    else if (action === 'down') this.shown.enter();
-    else if (action === 'up' && layout === 'timeline' && model.tabIds.length > 0) model.focusTabs();
-    else if (action === 'up') {
-      this.clearFocusRing();
-      handlers.onRevealTabBar();
-    }
-    this.render();
   }
 
   private toggleLayout(): void {

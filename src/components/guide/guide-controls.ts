@@ -41,7 +41,12 @@ export function filterBarMarkup(model: GuideModel, menu: GroupMenu): SafeMarkup 
   </div>`;
 }
 
-export function dateListMarkup(model: GuideModel): SafeMarkup {
+/** Days, reminders, and the switch between the layouts. */
+export function dayBarMarkup(model: GuideModel, layout: EpgLayout): SafeMarkup {
+  return html`${dateListMarkup(model)}${reminderEntryMarkup(model)}${layoutToggleMarkup(model, layout)}`;
+}
+
+function dateListMarkup(model: GuideModel): SafeMarkup {
   const { days, selectedDay } = model;
   const today = startOfGuideDay(Date.now());
   const hasFocus = model.hasFocus('dates');
@@ -58,13 +63,13 @@ export function dateListMarkup(model: GuideModel): SafeMarkup {
   return html`<div class="epg-days ${hasFocus ? 'pane-focused' : ''}" id="epg-dates" data-key="epg-dates">${items}</div>`;
 }
 
-export function reminderEntryMarkup(model: GuideModel): SafeMarkup {
-  return html`<button type="button" tabindex="-1" class="epg-control epg-reminders ${model.hasFocus('legend') ? 'focused' : ''}"
+function reminderEntryMarkup(model: GuideModel): SafeMarkup {
+  return html`<button type="button" tabindex="-1" class="epg-control ${model.hasFocus('legend') ? 'focused' : ''}"
     data-epg-reminders aria-label="${translate('reminderManager.title')}">${raw(bellIcon(true))}
     <span>${translate('epg.reminder')}</span></button>`;
 }
 
-export function layoutToggleMarkup(model: GuideModel, layout: EpgLayout): SafeMarkup {
+function layoutToggleMarkup(model: GuideModel, layout: EpgLayout): SafeMarkup {
   const choice = (name: EpgLayout, text: string) =>
     html`<span class="epg-layout-choice ${name === layout ? 'active' : ''}">${text}</span>`;
   return html`<button type="button" tabindex="-1" class="epg-control epg-layout ${model.hasFocus('layout') ? 'focused' : ''}"

@@ -7,6 +7,13 @@ import type { GroupMenu } from './group-menu';
 import type { GuideModel } from './guide-model';
 import type { ProgrammeActions } from './programme-actions';
 
+/** At the bottom, rows run out under the edge. */
+export const ROWS_FADE = 48;
+/** Of a station: 68 px and a gap. */
+export const ROW_STRIDE = 72;
+/** What channel up and down move by. */
+export const PAGE_ROWS = 10;
+
 export interface GuideParts {
   readonly container: HTMLElement;
   readonly model: GuideModel;
@@ -21,6 +28,7 @@ export interface LayoutHandlers {
   /** The viewer goes up, out of the guide. */
   onRevealTabBar(): void;
   onManageReminders(): void;
+  onToggleLayout(): void;
   onOpenSearch(): void;
   /** The selected station, live. */
   onPlayStation(): void;
@@ -29,6 +37,8 @@ export interface LayoutHandlers {
 export interface GuideLayout {
   /** The one of the stations comes first. */
   readonly lists: readonly LongList[];
+  /** All controls stand in one bar; else groups and search stand above the stations, apart from the days. */
+  readonly hasOneBar: boolean;
   /** The next drawing shows what is on now. */
   showNow(): void;
   /** Just before `markup`: brings what it shows in line with the data. */
@@ -41,6 +51,6 @@ export interface GuideLayout {
   hover(target: Element): void;
   /** A click on something that only this layout has. */
   click(target: Element): void;
-  /** Down from the layout's switch. */
+  /** Down from the controls. */
   enter(): void;
 }

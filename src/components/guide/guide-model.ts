@@ -114,7 +114,6 @@ export class GuideModel {
     if (action === 'left') this.playlistFocusIdx = Math.max(0, focused - 1);
     else if (action === 'right') this.playlistFocusIdx = Math.min(tabIds.length - 1, focused + 1);
     else if (action === 'select') this.selectPlaylist(tabIds[focused] ?? '');
-    else if (action === 'down') this.focusFilter('group');
   }
 
   /** Without a guide there are no days: then what stands beyond them has the focus. */
@@ -143,6 +142,11 @@ export function guideOf(station: ChannelVersionGroup | undefined): GuideChannelI
 /** Where a station has no programmes. */
 export function emptyText(): string {
   return translate(epgStore.isAwaited ? 'common.loading' : 'epg.noData');
+}
+
+/** Of programmes in order, never two with one start: the focus goes by it. */
+export function withoutTwins(programmes: readonly Programme[]): Programme[] {
+  return programmes.filter(({ start }, i) => start !== programmes[i - 1]?.start);
 }
 
 export function stateOf({ start, stop }: Programme, now: number): 'past' | 'live' | 'future' {

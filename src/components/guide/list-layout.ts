@@ -12,32 +12,23 @@ import { channelRow, emptyListMessage } from '../channels/channel-row';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { LongList } from '../toolkit/long-list';
-import {
-  dateListMarkup,
-  filterBarMarkup,
-  layoutToggleMarkup,
-  outdatedMarkup,
-  playlistTabsMarkup,
-  reminderEntryMarkup,
-} from './guide-controls';
+import { ControlKeys } from './control-keys';
+import { dayBarMarkup, filterBarMarkup, outdatedMarkup, playlistTabsMarkup } from './guide-controls';
 import { todayIndex } from './guide-days';
-import type { GuideLayout, GuideParts } from './guide-layout';
-import { clamp, emptyText, guideOf } from './guide-model';
+import { type GuideLayout, type GuideParts, PAGE_ROWS, ROW_STRIDE, ROWS_FADE } from './guide-layout';
+import { clamp, emptyText, guideOf, withoutTwins } from './guide-model';
 import { MarkedItem } from './marked-item';
 import { programmeRows } from './programme-row';
 
-/** A 68 px row and a gap. */
-const CHANNEL_STRIDE = 72;
 const PROGRAMME_GAP = 4;
 /** Until a row is measured. */
 const PROGRAMME_HEIGHT = 80;
 const DESCRIBED_HEIGHT = 108;
-/** At the bottom, rows run out under the edge. */
-const ROWS_FADE = 48;
-const PAGE_ROWS = 10;
 
 export class ListLayout implements GuideLayout {
   readonly lists: readonly LongList[];
+  readonly hasOneBar = false;
+  private readonly controls: ControlKeys;
   private readonly channels: LongList;
   private readonly programmes: LongList;
   private readonly programmeMark: MarkedItem;
@@ -57,7 +48,7 @@ export class ListLayout implements GuideLayout {
       ...common,
       key: 'epg-channels-spacer',
       position: 'data-channel-pos',
-      pitch: CHANNEL_STRIDE,
+      pitch: ROW_STRIDE,
       count: () => model.stations.length,
       items: () => {
         const { stations, position: selected } = model;
@@ -93,6 +84,7 @@ export class ListLayout implements GuideLayout {
       focus: this.programmeMark,
     });
     this.lists = [this.channels, this.programmes];
+    this.controls = new ControlKeys(parts, this);
   }
 
   showNow(): void {
@@ -127,9 +119,7 @@ export class ListLayout implements GuideLayout {
     const id = guideOf(station);
     const isKnown = id !== null && day !== undefined;
     this.shown = isKnown
-      ? epgStore
-          .getProgrammesStartingInRange(id, day, addGuideDays(day, 1))
-          .filter(({ start }, i, all) => start !== all[i - 1]?.start)
+      ? withoutTwins(epgStore.getProgrammesStartingInRange(id, day, addGuideDays(day, 1)))
       : [];
     const shownFor = `${station?.key} ${day} ${this.shown.length > 0}`;
     if (shownFor !== this.shownFor) {
@@ -162,9 +152,7 @@ export class ListLayout implements GuideLayout {
       </div>
       <div class="epg-list-main" data-key="epg-list-main">
         <div class="epg-list-bar" data-key="epg-list-bar">
-          ${dateListMarkup(model)}
-          ${reminderEntryMarkup(model)}
-          ${layoutToggleMarkup(model, 'list')}
+          ${dayBarMarkup(model, 'list')}
         </div>
         ${outdatedMarkup()}
         <div class="epg-list-heading" data-key="epg-list-heading">
@@ -217,8 +205,13 @@ export class ListLayout implements GuideLayout {
     model.selectedDay = clamp(position, model.days.length);
   }
 
+  /** Under the groups stand the stations, under the days the programmes. */
   enter(): void {
     const { model } = this.parts;
+    if (model.focusCol === 'filters') {
+      if (model.station) model.focusCol = 'channels';
+      return;
+    }
     model.focusCol = 'programmes';
     this.noteFocus(model.selectedDay === todayIndex(model.days) ? this.livePosition() : 0);
   }
@@ -227,23 +220,19 @@ export class ListLayout implements GuideLayout {
 
   handleAction(action: KeyAction): void {
     const { model, handlers } = this.parts;
-    const { focusCol } = model;
     if (action === 'green') {
       this.selectDay(todayIndex(model.days));
       this.showNow();
-    } else if (focusCol === 'channels') this.moveInChannels(action);
-    else if (focusCol === 'programmes') this.moveInProgrammes(action);
-    else if (action === 'up') this.goUp();
-    else if (focusCol === 'playlists') model.moveInTabs(action);
-    else if (focusCol === 'filters') this.moveInFilters(action);
-    else if (action === 'down') this.enter();
-    else if (focusCol === 'dates') this.moveInDays(action);
-    else if (action === 'left') model.focusDays('legend');
-    else if (action === 'right') model.focusCol = 'layout';
-    else if (action === 'select') handlers.onManageReminders();
-    // Within the programmes only the mark moves.
-    if (focusCol !== 'programmes' || model.focusCol !== 'programmes' || action === 'green')
       handlers.onChange();
+    } else if (model.focusCol === 'channels') {
+      this.moveInChannels(action);
+      handlers.onChange();
+    } else if (model.focusCol === 'programmes') {
+      this.moveInProgrammes(action); // within them only the mark moves
+      if (!model.hasFocus('programmes')) handlers.onChange();
+    } else {
+      this.controls.handleAction(action);
+    }
   }
 
   private moveInChannels(action: KeyAction): void {
@@ -271,25 +260,6 @@ export class ListLayout implements GuideLayout {
     else if (action === 'select') this.activateFocusedProgramme();
   }
 
-  private moveInFilters(action: KeyAction): void {
-    const { model, menu, handlers } = this.parts;
-    const isGroup = model.filterFocus === 'group';
-    if (isGroup && (action === 'left' || action === 'select')) menu.open();
-    else if (action === 'select') handlers.onOpenSearch();
-    else if (action === 'left') model.filterFocus = 'group';
-    else if (action === 'right') model.filterFocus = 'search';
-    else if (action === 'down' && model.station) model.focusCol = 'channels';
-  }
-
-  private moveInDays(action: KeyAction): void {
-    const { model } = this.parts;
-    const { selectedDay, days } = model;
-    if (action === 'select') this.enter();
-    else if (action === 'left') this.selectDay(selectedDay - 1);
-    else if (action === 'right' && selectedDay < days.length - 1) this.selectDay(selectedDay + 1);
-    else if (action === 'right') model.focusCol = 'legend';
-  }
-
   private moveProgrammeFocus(position: number): void {
     this.programmes.focus(clamp(position, this.shown.length));
   }
@@ -300,12 +270,6 @@ export class ListLayout implements GuideLayout {
     if (model.station && programme) {
       void actions.activateProgramme(model.station.primary.globalIndex, programme);
     }
-  }
-
-  private goUp(): void {
-    const { model, handlers } = this.parts;
-    if (model.focusCol !== 'filters' || model.tabIds.length === 0) handlers.onRevealTabBar();
-    else model.focusTabs();
   }
 
   // The pointer

@@ -21,7 +21,8 @@ import { bellIcon, CHEVRON_LEFT_ICON, REPLAY_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
-import { emptyText, type GuideModel, guideOf, stateOf } from './guide-model';
+import { ROW_STRIDE, ROWS_FADE } from './guide-layout';
+import { emptyText, type GuideModel, guideOf, stateOf, withoutTwins } from './guide-model';
 import { MarkedItem } from './marked-item';
 import {
   alignToStep,
@@ -35,12 +36,8 @@ import {
   windowEnd,
 } from './timeline-window';
 
-/** A 68 px row and a gap. */
-const ROW_STRIDE = 72;
 /** Moves that follow each other faster than this don't glide: a held key would only drag the picture behind it. */
 const GLIDE_GAP_MS = 200;
-/** At the bottom, rows run out under the edge. */
-export const ROWS_FADE = 48;
 
 export class TimelineGrid {
   readonly rows: LongList;
@@ -285,9 +282,7 @@ function emptyMarkup(hasFocus: boolean): SafeMarkup {
   return html`<div class="epg-tl-empty ${hasFocus ? 'focused' : ''}">${emptyText()}</div>`;
 }
 
-/** In order, and never two with one start: the focus goes by it. */
 function timelineProgrammes(station: ChannelVersionGroup | undefined, from: number, to: number): Programme[] {
   const id = guideOf(station);
-  const programmes = id === null ? [] : epgStore.getProgrammesIntersectingRange(id, from, to);
-  return programmes.filter(({ start }, i) => start !== programmes[i - 1]?.start);
+  return id === null ? [] : withoutTwins(epgStore.getProgrammesIntersectingRange(id, from, to));
 }

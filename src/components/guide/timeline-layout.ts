@@ -9,18 +9,12 @@ import type { WheelTurn } from '../toolkit/key-input';
 import type { LongList } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
 import { WheelNotches, wheelDeltaPixels } from '../toolkit/wheel-notches';
-import {
-  dateListMarkup,
-  filterBarMarkup,
-  layoutToggleMarkup,
-  outdatedMarkup,
-  playlistTabsMarkup,
-  reminderEntryMarkup,
-} from './guide-controls';
-import type { GuideLayout, GuideParts } from './guide-layout';
+import { ControlKeys } from './control-keys';
+import { dayBarMarkup, filterBarMarkup, outdatedMarkup, playlistTabsMarkup } from './guide-controls';
+import { type GuideLayout, type GuideParts, PAGE_ROWS, ROWS_FADE } from './guide-layout';
 import { clamp } from './guide-model';
 import { timelineDetailMarkup } from './timeline-details';
-import { ROWS_FADE, TimelineGrid } from './timeline-grid';
+import { TimelineGrid } from './timeline-grid';
 import {
   alignToStep,
   defaultWindowStart,
@@ -31,12 +25,13 @@ import {
 } from './timeline-window';
 
 const STEP = TIMELINE.STEP_MIN * MINUTE;
-const PAGE_ROWS = 10;
 /** Of the window: what was at its end is then at its start. */
 const PAGE_STEPS = Math.floor(TIMELINE.WINDOW_MIN / TIMELINE.STEP_MIN) - 1;
 
 export class TimelineLayout implements GuideLayout {
   readonly lists: readonly LongList[];
+  readonly hasOneBar = true;
+  private readonly controls: ControlKeys;
   private readonly grid: TimelineGrid;
   private readonly wheel = new WheelNotches();
   /** The next drawing puts window and focus at now. */
@@ -45,6 +40,7 @@ export class TimelineLayout implements GuideLayout {
   constructor(private readonly parts: GuideParts) {
     this.grid = new TimelineGrid(parts.container, parts.model);
     this.lists = [this.grid.rows];
+    this.controls = new ControlKeys(parts, this);
   }
 
   showNow(): void {
@@ -76,9 +72,7 @@ export class TimelineLayout implements GuideLayout {
       <div class="epg-tl-top" data-key="epg-tl-top">${playlistTabsMarkup(model)}${outdatedMarkup()}</div>
       <div class="epg-tl-bar" data-key="epg-tl-bar">
         ${filterBarMarkup(model, menu)}
-        ${dateListMarkup(model)}
-        ${reminderEntryMarkup(model)}
-        ${layoutToggleMarkup(model, 'timeline')}
+        ${dayBarMarkup(model, 'timeline')}
       </div>
       <div class="epg-tl-detail" data-key="epg-tl-detail">${this.detailMarkup()}</div>
       ${this.grid.markup()}
@@ -178,18 +172,15 @@ export class TimelineLayout implements GuideLayout {
 
   handleAction(action: KeyAction): void {
     const { model, handlers } = this.parts;
-    const wasInRows = model.focusCol === 'timeline';
-    if (action === 'green') this.showNow();
-    else if (model.focusCol === 'timeline') this.moveInTimeline(action);
-    else if (action === 'up') this.goUp();
-    else if (model.focusCol === 'playlists') model.moveInTabs(action);
-    else if (action === 'down') this.enter();
-    else if (model.focusCol === 'filters') this.moveInFilters(action);
-    else if (model.focusCol === 'dates') this.moveInDays(action);
-    else if (action === 'left') model.focusDays('filters');
-    else if (action === 'right') model.focusCol = 'layout';
-    else if (action === 'select') handlers.onManageReminders();
-    if (!wasInRows || model.focusCol !== 'timeline' || action === 'green') handlers.onChange();
+    if (action === 'green') {
+      this.showNow();
+      handlers.onChange();
+    } else if (model.focusCol === 'timeline') {
+      this.moveInTimeline(action);
+      if (!model.hasFocus('timeline')) handlers.onChange();
+    } else {
+      this.controls.handleAction(action);
+    }
   }
 
   private moveInTimeline(action: KeyAction): void {
@@ -210,32 +201,6 @@ export class TimelineLayout implements GuideLayout {
         handlers.onPlayStation();
       }
     }
-  }
-
-  private moveInFilters(action: KeyAction): void {
-    const { model, menu, handlers } = this.parts;
-    const isGroup = model.filterFocus === 'group';
-    if (action === 'left') model.filterFocus = 'group';
-    else if (action === 'right' && isGroup) model.filterFocus = 'search';
-    else if (action === 'right') model.focusDays('legend');
-    else if (action === 'select' && isGroup) menu.open();
-    else if (action === 'select') handlers.onOpenSearch();
-  }
-
-  private moveInDays(action: KeyAction): void {
-    const { model } = this.parts;
-    const { selectedDay, days } = model;
-    if (action === 'select') this.enter();
-    else if (action === 'left' && selectedDay > 0) this.selectDay(selectedDay - 1);
-    else if (action === 'left') model.focusFilter('search');
-    else if (action === 'right' && selectedDay < days.length - 1) this.selectDay(selectedDay + 1);
-    else if (action === 'right') model.focusCol = 'legend';
-  }
-
-  private goUp(): void {
-    const { model, handlers } = this.parts;
-    if (model.tabIds.length === 0 || model.focusCol === 'playlists') handlers.onRevealTabBar();
-    else model.focusTabs();
   }
 
   enter(): void {
