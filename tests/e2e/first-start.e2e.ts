@@ -52,6 +52,14 @@ test('the first evening has a way back from everywhere, and nothing typed is los
   await app.press('back');
   await app.see('Welcome to Orvu IPTV');
 
+  await app.press('down', 'ok');
+  await app.page.locator('#edit-channel-list').click();
+  await app.see('.hint-bar');
+  await app.press('back');
+  await app.waitFor('the end of the editing', () => !document.querySelector('.hint-bar'));
+  await app.press('back');
+  await app.see('Welcome to Orvu IPTV');
+
   await app.press('up', 'ok', 'up', 'right', 'ok', 'down');
   const link = provider.playlistUrl.replace('http://', '');
   await app.type(link);

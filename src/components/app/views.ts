@@ -50,8 +50,9 @@ function liveList(app: App): ViewEntry<ChannelList> {
       app.setupReload.flushPendingSetupReload();
     },
     back() {
+      if (channelList.handleBack()) return;
       if (app.welcomeFlow.isFirstVisit) app.welcomeFlow.openWelcome();
-      else if (!channelList.handleBack() && !app.sections.focusTabBar()) app.exit.backToExit();
+      else if (!app.sections.focusTabBar()) app.exit.backToExit();
     },
     onShown() {
       app.loader.showProgress(true);
