@@ -90,7 +90,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     if (this.playAwaited(shown)) return;
     this.prepare();
     const checked = subtitles.checkOnline(this.searchedEpisode(shown), signal);
-    if (host.currentGroup) await this.readOtherCopies(shown, host.currentGroup, signal);
+    if (host.currentGroup) await this.readCopies(shown, host.currentGroup, signal);
     await checked;
   }
 
@@ -101,14 +101,13 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     signal.addEventListener('abort', () => clearTimeout(timer));
   }
 
-  /** Other copies may name the episodes, have better files, or be the better choice. */
-  private async readOtherCopies(shown: OpenSeries, group: TitleGroup, signal: AbortSignal): Promise<void> {
+  /** What the files have; other copies may also name the episodes, or be the better choice. */
+  private async readCopies(shown: OpenSeries, group: TitleGroup, signal: AbortSignal): Promise<void> {
     const { versions } = this.host;
     const { account, copies, series } = shown;
     const ids = new Set(group.versions.map(({ id }) => id));
     ids.delete(series.seriesId);
-    if (ids.size === 0) return;
-    versions.markVersionsScanning(group, true);
+    if (ids.size > 0) versions.markVersionsScanning(group, true);
     const others = [...ids].slice(0, MAX_OTHER_COPIES);
     await Promise.all(
       others.map(async (id) => {
