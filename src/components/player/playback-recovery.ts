@@ -9,7 +9,7 @@ import { urlExtension } from '../../services/streams/stream-type';
 import { elementFields, playedSeconds } from './media-state';
 import type { PlayerController } from './player-controller';
 import { isLive, type PlayerState } from './player-state';
-import { LIVE_REFUSAL_MESSAGES, probeStreamRefusal, type RefusalInfo } from './stream-refusal';
+import { askForStream, LIVE_REFUSAL_MESSAGES, type StreamAnswer } from './stream-refusal';
 import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
 
 const log = createLogger('Player');
@@ -21,8 +21,9 @@ const ADVANCE_DELAY_MS = 2000;
 /** At most this many reconnects in a row. Once a connection has lasted for `STEADY_SECS`, they are counted anew. */
 const MAX_RECONNECTS = 2;
 const STEADY_SECS = 10;
-/** A channel that played until its provider went away is tried again every 15 seconds, for five minutes. */
+/** A channel that the viewer waits for is tried again every 15 seconds, after five minutes every minute. */
 const RETURN_CHECK_MS = 15_000;
+const LATE_RETURN_CHECK_MS = 60_000;
 const MAX_RETURN_CHECKS = 20;
 
 export class PlaybackRecovery {
@@ -209,19 +210,19 @@ export class PlaybackRecovery {
     this.player.say(translate('player.streamError'));
     // It may have played on by itself meanwhile.
     const isHandling = () => !playback.over.aborted && playback.failure === 'handling';
-    const probe = probeStreamRefusal(playback.url).then((refusal) => {
-      if (refusal && isHandling()) {
-        this.player.say(translate(LIVE_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
+    const asked = askForStream(playback.url).then((answer) => {
+      if (answer && answer !== 'served' && isHandling()) {
+        this.player.say(translate(LIVE_REFUSAL_MESSAGES[answer.kind], { code: answer.status }));
       }
-      return refusal;
+      return answer;
     });
     setTimeout(async () => {
-      const refusal = await probe;
-      if (isHandling()) this.tryAnotherLiveVersion(refusal);
+      const answer = await asked;
+      if (isHandling()) this.tryAnotherLiveVersion(answer);
     }, ADVANCE_DELAY_MS);
   }
 
-  private tryAnotherLiveVersion(refusal: RefusalInfo | null = null): void {
+  private tryAnotherLiveVersion(answer: StreamAnswer = 'served'): void {
     const { currentIndex, playback } = this.state;
     this.triedLiveVersions.add(currentIndex);
     const versions = isLive(this.state) ? versionIndexes(currentIndex) : [];
@@ -237,7 +238,7 @@ export class PlaybackRecovery {
       playback.startupPending = false;
       this.player.startupWatchdog.stop();
       this.player.pipeline.destroy(); // or they would go on asking the provider
-      if (!refusal || refusal.kind === 'server') this.awaitReturn();
+      this.awaitReturn(answer);
       return;
     }
     log.warn(
@@ -250,22 +251,29 @@ export class PlaybackRecovery {
     this.player.say(translate('player.tryingVersion'));
   }
 
-  /** The viewer still sits in front of the channel that broke off. */
-  private awaitReturn(): void {
+  /** The viewer still sits in front of the channel. */
+  private awaitReturn(answer: StreamAnswer): void {
     const { playback } = this.state;
-    if (!isLive(this.state) || !this.hasPlayed || this.returnChecks >= MAX_RETURN_CHECKS) return;
+    const isLate = this.returnChecks >= MAX_RETURN_CHECKS;
+    if (!isLive(this.state) || (answer === 'served' && (!this.hasPlayed || isLate))) return;
+    const isRefused = answer !== null && answer !== 'served' && answer.kind !== 'server';
     this.returnChecks++;
-    setTimeout(() => {
+    const check = async () => {
       if (playback.over.aborted || this.state.presentation !== 'full') return;
-      if (document.hidden) {
-        this.awaitReturn();
+      // What was wrong stays on the screen until the provider serves the channel.
+      const asksFirst = isRefused || isLate || !this.hasPlayed;
+      const isBack = !document.hidden && (!asksFirst || (await askForStream(playback.url)) === 'served');
+      if (playback.over.aborted) return;
+      if (!isBack) {
+        this.awaitReturn(answer);
         return;
       }
       const [chosen = this.state.currentIndex] = this.triedLiveVersions;
       this.triedLiveVersions.clear();
       this.restart(chosen);
       this.player.say(translate('player.reconnecting'));
-    }, RETURN_CHECK_MS);
+    };
+    setTimeout(() => void check(), isLate ? LATE_RETURN_CHECK_MS : RETURN_CHECK_MS);
   }
 
   /** Once for each playback; a channel that never failed gets no record. */

@@ -10,6 +10,8 @@ export interface RefusalInfo {
   status: number;
 }
 
+export type StreamAnswer = 'served' | RefusalInfo | null;
+
 const log = createLogger('StreamRefusal');
 
 const PROBE_TIMEOUT_MS = 4000;
@@ -35,9 +37,15 @@ export function classifyRefusal(status: number): RefusalInfo | null {
   return { kind: isServerFault ? 'server' : 'refused', status };
 }
 
-/** Null when the provider serves the stream, or gives no answer in time. Reads no stream data. */
+/** Null when the provider serves the stream, or gives no answer in time. */
 export async function probeStreamRefusal(url: string): Promise<RefusalInfo | null> {
-  if (!/^https?:/i.test(url)) return null;
+  const answer = await askForStream(url);
+  return answer === 'served' ? null : answer;
+}
+
+/** Null for no answer in time. Reads no stream data. */
+export async function askForStream(url: string): Promise<StreamAnswer> {
+  if (!/^https?:/i.test(url)) return 'served';
   const request = new AbortController();
   const timer = setTimeout(() => request.abort(), PROBE_TIMEOUT_MS);
   try {
@@ -47,7 +55,7 @@ export async function probeStreamRefusal(url: string): Promise<RefusalInfo | nul
       const { kind, status } = refusal;
       log.warn('provider refused the stream', 'event=playback.refused', `status=${status}`, `kind=${kind}`);
     }
-    return refusal;
+    return refusal ?? 'served';
   } catch {
     return null;
   } finally {
