@@ -28,7 +28,7 @@ import {
   type VersionsPart,
 } from './catalog-host';
 import { DetailExtras } from './detail/detail-extras';
-import { moveAlongRow, revealRow, scrollPageUp } from './detail/page-scrolling';
+import { moveAlongRow, scrollPageUp, showWholeRow } from './detail/page-scrolling';
 import { SavedTitles } from './detail/saved-titles';
 import { VersionChoice } from './detail/version-choice';
 import { HomeKeeper } from './home/home-keeper';
@@ -326,7 +326,7 @@ export class CatalogView implements AppView, CatalogHost {
 
   private onFocusChanged(element: HTMLElement | null): void {
     if (this.mode === 'browse') this.browse.onFocusChanged(element);
-    else revealRow(element);
+    else showWholeRow(element);
   }
 
   private onScroll(element: Element): void {

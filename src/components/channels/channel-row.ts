@@ -7,6 +7,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import type { RecentCatchupItem } from '../../services/channels/recently-watched';
+import { clamp } from '../../services/clamp';
 import { formatPlaybackTime } from '../../services/guide/guide-clock';
 import { channelHealth } from '../../services/health/channel-health';
 import type { Channel } from '../../services/playlist/channel';
@@ -84,7 +85,7 @@ export function resumeRow({ channel, channelIndex: index, progress }: RecentCatc
       position: formatPlaybackTime(position),
     }),
     badge: { text: translate('common.catchup'), kind: 'is-catchup' },
-    seen: Math.round(Math.min(1, Math.max(0, position / length)) * 100),
+    seen: Math.round(clamp(position / length, 0, 1) * 100),
   };
 }
 

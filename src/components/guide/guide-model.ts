@@ -2,6 +2,7 @@
 
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
+import { clamp } from '../../services/clamp';
 import { epgStore } from '../../services/guide/epg-store';
 import type { GuideChannelId, Programme } from '../../services/guide/guide-types';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
@@ -80,7 +81,7 @@ export class GuideModel {
   follow(): void {
     const { selection, tabIds } = this;
     selection.followStore();
-    this.playlistFocusIdx = clamp(this.playlistFocusIdx, tabIds.length);
+    this.playlistFocusIdx = clamp(this.playlistFocusIdx, 0, tabIds.length - 1);
     if (this.focusCol === 'playlists' && tabIds.length === 0) this.focusCol = 'filters';
     // While a search runs, the station that was selected may still be among the results.
     if (!selection.isSearching) this.selectAt(this.position);
@@ -88,7 +89,7 @@ export class GuideModel {
 
   selectAt(position: number): void {
     const { stations } = this;
-    const station = stations[clamp(position, stations.length)];
+    const station = stations[clamp(position, 0, stations.length - 1)];
     const { selectedChannelIdx: selected } = this;
     const isSelected = station?.versions.some(({ globalIndex }) => globalIndex === selected);
     if (!isSelected) this.selectedChannelIdx = station?.primary.globalIndex ?? -1;
@@ -152,8 +153,4 @@ export function withoutTwins(programmes: readonly Programme[]): Programme[] {
 export function stateOf({ start, stop }: Programme, now: number): 'past' | 'live' | 'future' {
   if (stop <= now) return 'past';
   return start > now ? 'future' : 'live';
-}
-
-export function clamp(position: number, length: number): number {
-  return Math.max(0, Math.min(position, length - 1));
 }

@@ -2,6 +2,7 @@
 
 import { translate, translatePlural } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
+import { clamp } from '../../services/clamp';
 import { epgStore } from '../../services/guide/epg-store';
 import { addGuideDays } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
@@ -16,7 +17,7 @@ import { ControlKeys } from './control-keys';
 import { dayBarMarkup, filterBarMarkup, outdatedMarkup, playlistTabsMarkup } from './guide-controls';
 import { todayIndex } from './guide-days';
 import { type GuideLayout, type GuideParts, PAGE_ROWS, ROW_STRIDE, ROWS_FADE } from './guide-layout';
-import { clamp, emptyText, guideOf, withoutTwins } from './guide-model';
+import { emptyText, guideOf, withoutTwins } from './guide-model';
 import { MarkedItem } from './marked-item';
 import { programmeRows } from './programme-row';
 
@@ -189,7 +190,7 @@ export class ListLayout implements GuideLayout {
   // The focus
 
   private noteFocus(position: number): void {
-    this.focusProg = clamp(position, this.shown.length);
+    this.focusProg = clamp(position, 0, this.shown.length - 1);
     this.focusedStart = this.shown[this.focusProg]?.start ?? 0;
   }
 
@@ -202,7 +203,7 @@ export class ListLayout implements GuideLayout {
 
   selectDay(position: number): void {
     const { model } = this.parts;
-    model.selectedDay = clamp(position, model.days.length);
+    model.selectedDay = clamp(position, 0, model.days.length - 1);
   }
 
   /** Under the groups stand the stations, under the days the programmes. */
@@ -261,7 +262,7 @@ export class ListLayout implements GuideLayout {
   }
 
   private moveProgrammeFocus(position: number): void {
-    this.programmes.focus(clamp(position, this.shown.length));
+    this.programmes.focus(clamp(position, 0, this.shown.length - 1));
   }
 
   private activateFocusedProgramme(): void {

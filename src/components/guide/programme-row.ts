@@ -2,6 +2,7 @@
 
 import { translate } from '../../i18n/translate';
 import { catchupAvailability } from '../../services/channels/catchup-availability';
+import { clamp } from '../../services/clamp';
 import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
 import { truncateText } from '../../services/guide/programme-texts';
@@ -49,6 +50,6 @@ export function programmeRows(
 
 function seenMarkup({ completed, position, duration }: CatchupProgress): SafeMarkup {
   if (completed) return html`<span class="epg-seen watched">${translate('epg.watched')}</span>`;
-  const percent = Math.max(0, Math.min(100, Math.round((position / duration) * 100)));
+  const percent = clamp(Math.round((position / duration) * 100), 0, 100);
   return html`<span class="epg-seen resume">${translate('common.resume')}</span>${duration > 0 ? progressBar(percent) : null}`;
 }

@@ -1,6 +1,7 @@
 /** One row for each station, with its programmes side by side in time. The focus is a moment: it stays when rows change. */
 
 import { DAY, MINUTE } from '../../config/durations';
+import { clamp } from '../../services/clamp';
 import { addGuideDays, startOfGuideDay } from '../../services/guide/guide-clock';
 import { query } from '../toolkit/elements';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -12,7 +13,6 @@ import { WheelNotches, wheelDeltaPixels } from '../toolkit/wheel-notches';
 import { ControlKeys } from './control-keys';
 import { dayBarMarkup, filterBarMarkup, outdatedMarkup, playlistTabsMarkup } from './guide-controls';
 import { type GuideLayout, type GuideParts, PAGE_ROWS, ROWS_FADE } from './guide-layout';
-import { clamp } from './guide-model';
 import { timelineDetailMarkup } from './timeline-details';
 import { TimelineGrid } from './timeline-grid';
 import {
@@ -115,8 +115,8 @@ export class TimelineLayout implements GuideLayout {
     const earliest = days[0] ?? thisStep - DAY;
     const end = days.length > 0 ? addGuideDays(days.at(-1)!, 1) : thisStep + DAY;
     const latest = Math.max(earliest, end - windowEnd(0));
-    grid.tlStart = Math.max(earliest, Math.min(start, latest));
-    grid.tlTime = Math.max(grid.tlStart, Math.min(time, windowEnd(grid.tlStart) - MINUTE));
+    grid.tlStart = clamp(start, earliest, latest);
+    grid.tlTime = clamp(time, grid.tlStart, windowEnd(grid.tlStart) - MINUTE);
   }
 
   /** Moves the window, and draws as little as that needs. */
@@ -134,8 +134,8 @@ export class TimelineLayout implements GuideLayout {
       current && (direction > 0 ? current.stop > windowEnd(tlStart) : current.start < tlStart);
     if (reachesOn) {
       const last = current.stop - MINUTE;
-      const time = Math.max(current.start, Math.min(tlTime, last));
-      this.moveWindow(tlStart + step, Math.max(tlStart + step, Math.min(time + step, last)));
+      const time = clamp(tlTime, current.start, last);
+      this.moveWindow(tlStart + step, clamp(time + step, tlStart + step, last));
       return;
     }
     const near = current ? grid.programmesBetween(tlStart - DAY, windowEnd(tlStart) + DAY) : [];
@@ -150,7 +150,7 @@ export class TimelineLayout implements GuideLayout {
 
   private moveTimelineRow(position: number): void {
     const { model } = this.parts;
-    const target = clamp(position, model.stations.length);
+    const target = clamp(position, 0, model.stations.length - 1);
     if (target === model.position) return;
     model.selectAt(target);
     this.grid.rows.focus(target);

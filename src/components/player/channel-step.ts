@@ -1,6 +1,7 @@
 /** Channel up and down: the next station of the list or of the group it was chosen from. */
 
 import { channelStore } from '../../services/channels/channel-store';
+import { clamp } from '../../services/clamp';
 import type { Channel } from '../../services/playlist/channel';
 import { channelsInGroup } from '../../services/stations/category-stations';
 import type { LiveScope } from '../../services/stations/channel-selection';
@@ -53,5 +54,5 @@ function globalChannelStep({ currentIndex, currentIndexAnchor }: PlayerState, di
   // The channel left the list: what moved into its place is the next one up.
   if (currentIndexAnchor < 0) return direction > 0 ? -1 : 0;
   const target = direction > 0 ? currentIndexAnchor : currentIndexAnchor - 1;
-  return Math.min(count - 1, Math.max(0, target));
+  return clamp(target, 0, count - 1);
 }

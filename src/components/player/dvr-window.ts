@@ -1,5 +1,7 @@
 /** The seekable stretch of a live stream. Times in seconds. */
 
+import { clamp } from '../../services/clamp';
+
 export interface DvrWindow {
   start: number;
   end: number;
@@ -34,7 +36,7 @@ export function dvrWindow(
 
 export function dvrState(window: DvrWindow, position: number, tolerance: number): DvrState {
   const { start, end, length } = window;
-  const inside = Math.min(end, Math.max(start, position));
+  const inside = clamp(position, start, end);
   const behindLive = end - inside;
   return {
     start,

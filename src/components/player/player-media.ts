@@ -1,6 +1,7 @@
 /** The one media element and what is loaded into it. */
 
 import type { VodPlayback } from '../../services/catalog/vod-playback';
+import { clamp } from '../../services/clamp';
 import { StorageService } from '../../services/storage/storage-service';
 import { bindVideoEvents } from './media-events';
 import { dropSource, releaseStream } from './media-state';
@@ -85,7 +86,7 @@ export class PlayerMedia {
   setVolume(level: number): void {
     const { videoEl } = this.player.state;
     if (!Number.isFinite(level)) return;
-    const volume = Math.min(1, Math.max(0, level));
+    const volume = clamp(level, 0, 1);
     if (videoEl) videoEl.volume = volume;
     StorageService.setPlayerVolume(volume);
     this.player.noteChange();

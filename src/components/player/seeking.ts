@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import { platform } from '../../platform/platform';
 import { finishPosition } from '../../services/catalog/playback-finished';
+import { clamp } from '../../services/clamp';
 import { createLogger } from '../../services/log/logger';
 import { StorageService } from '../../services/storage/storage-service';
 import { type DvrWindow, dvrWindow } from './dvr-window';
@@ -113,7 +114,7 @@ export class Seeking {
   }
 
   seekToFraction(fraction: number): void {
-    const share = Math.min(1, Math.max(0, fraction));
+    const share = clamp(fraction, 0, 1);
     const window = this.liveDvrWindow();
     const duration = this.state.videoEl?.duration ?? Number.NaN;
     if (window) this.seekTo(window.start + share * window.length);
@@ -262,7 +263,7 @@ export class Seeking {
       earliest = buffered.start(buffered.length - 1);
       latest = buffered.end(buffered.length - 1) - BUFFER_END_PAD_SECS;
     }
-    return Math.min(latest, Math.max(earliest, seconds));
+    return clamp(seconds, earliest, latest);
   }
 
   private holdScrubPreview(now: number): void {

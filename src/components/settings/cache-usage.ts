@@ -5,6 +5,7 @@ import { decimal } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import type { CacheCategory } from '../../services/cache/cache-record';
 import type { CacheUsage } from '../../services/cache/cache-storage';
+import { clamp } from '../../services/clamp';
 import { html, type SafeMarkup } from '../toolkit/html';
 
 const LABELS: Record<CacheCategory, MessageKey> = {
@@ -39,7 +40,7 @@ export function cacheUsageMarkup({ total, categories, budgetBytes }: CacheUsage)
 
 /** In percent, with one decimal. */
 export function usedShare(bytes: number, budget: number): string {
-  return (budget > 0 ? Math.max(0, Math.min(100, (bytes / budget) * 100)) : 0).toFixed(1);
+  return (budget > 0 ? clamp((bytes / budget) * 100, 0, 100) : 0).toFixed(1);
 }
 
 /** Three digits at most, as in 1.50 KiB or 12.3 MiB. */

@@ -2,6 +2,7 @@
 
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
+import { clamp } from '../../services/clamp';
 import { query, queryAll } from '../toolkit/elements';
 import {
   CALENDAR_ICON,
@@ -77,7 +78,7 @@ export class CategoryRail {
     const block = this.block(id);
     if (!column || !block) return;
     const top = column.scrollTop + block.getBoundingClientRect().top - column.getBoundingClientRect().top;
-    const target = Math.max(0, Math.min(top, column.scrollHeight - column.clientHeight));
+    const target = clamp(top, 0, column.scrollHeight - column.clientHeight);
     column.scrollTo({ top: target, behavior });
     this.stayWith(id, () => Math.abs(column.scrollTop - target) <= 1);
   }

@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import { colon, listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
+import { clamp } from '../../services/clamp';
 import { epgStore } from '../../services/guide/epg-store';
 import { formatEpgOffset, formatHours } from '../../services/guide/guide-offset';
 import type { EpgSource } from '../../services/playlist/channel';
@@ -70,7 +71,7 @@ export class GuideCorrections {
   private setOffset(minutes: number): void {
     const limit = CONFIG.EPG.OFFSET_MAX_MINUTES;
     const { [this.url]: _former, ...others } = this.offsets;
-    const bounded = Math.max(-limit, Math.min(limit, minutes));
+    const bounded = clamp(minutes, -limit, limit);
     this.offsets = this.url && bounded ? { ...others, [this.url]: bounded } : others;
     this.update();
   }

@@ -1,6 +1,7 @@
 /** The viewer's subtitle languages, most wanted first: one dropdown for each. */
 
 import { translate } from '../../i18n/translate';
+import { clamp } from '../../services/clamp';
 import { cachedLanguagePickerOptions } from '../../services/languages/language-picker';
 import { StorageService } from '../../services/storage/storage-service';
 import { query, queryAll } from '../toolkit/elements';
@@ -22,7 +23,7 @@ export class SubtitleSlots {
   /** The languages as they are stored. */
   rows(): SafeMarkup {
     const languages = StorageService.getSubtitleLanguagePriority();
-    const count = Math.min(MAX_SLOTS, Math.max(MIN_SHOWN, languages.length));
+    const count = clamp(languages.length, MIN_SHOWN, MAX_SLOTS);
     const slots = Array.from({ length: count }, (_, index) => slotMarkup(index, languages[index] ?? ''));
     return html`${slots}${count < MAX_SLOTS ? addMarkup() : null}`;
   }

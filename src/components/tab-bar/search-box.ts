@@ -1,6 +1,7 @@
 /** The search field of the tab bar: it grows out of the search icon and keeps its text while the bar is redrawn. */
 
 import { translate } from '../../i18n/translate';
+import { clamp } from '../../services/clamp';
 import { SEARCH_ICON } from '../toolkit/glyphs';
 import { html, raw } from '../toolkit/html';
 import { morph } from '../toolkit/morph';
@@ -74,7 +75,7 @@ export class SearchBox {
   open(text: string, hint: string, leftLimit: number): void {
     this.field.value = text;
     const room = Math.round(this.icon.getBoundingClientRect().left - leftLimit - GAP);
-    const width = Math.min(SEARCH_BOX_MAX_WIDTH, Math.max(MIN_WIDTH, room));
+    const width = clamp(room, MIN_WIDTH, SEARCH_BOX_MAX_WIDTH);
     this.field.style.width = `${width}px`;
     // A field with the keyboard would cut a longer hint off in the middle of a word.
     const hasRoom = this.widthOf(hint) <= width - 2 * PADDING;

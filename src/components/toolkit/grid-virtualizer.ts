@@ -1,5 +1,6 @@
 /** Which cells of a long grid to draw, and where. */
 
+import { clamp } from '../../services/clamp';
 import { ListVirtualizer } from './list-virtualizer';
 import type { NavDirection } from './nav-geometry';
 
@@ -93,7 +94,7 @@ export class GridVirtualizer {
   getAdjacentIndex(index: number, direction: NavDirection, count: number, width?: number): number {
     if (count <= 0) return -1;
     const columns = this.getColumnCount(width);
-    const item = Math.min(count - 1, Math.max(0, index));
+    const item = clamp(index, 0, count - 1);
     const column = item % columns;
     switch (direction) {
       case 'left':

@@ -1,5 +1,6 @@
 /** Which rows of a long list to draw, and where. Arithmetic only: the element tree is the views' business. */
 
+import { clamp } from '../../services/clamp';
 import { lowestIndex } from '../../services/lowest-index';
 
 export interface ListVirtualizerOptions {
@@ -147,8 +148,4 @@ export class ListVirtualizer {
   private rebuildOffsets(from: number): void {
     for (let i = from; i < this.sizes.length; i++) this.offsets[i + 1] = this.offsets[i]! + this.sizes[i]!;
   }
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
 }

@@ -1,5 +1,7 @@
 /** Turns wheel and trackpad movement into whole steps. */
 
+import { clamp } from '../../services/clamp';
+
 /** One movement in pixels, whatever unit the device reports. `pageSize` is what a page is to the caller. */
 export function wheelDeltaPixels(delta: number, deltaMode: number, pageSize: number): number {
   if (deltaMode === WheelEvent.DOM_DELTA_LINE) return delta * 40;
@@ -31,7 +33,7 @@ export class WheelNotches {
     this.sum += delta;
     if (this.sum * direction < this.threshold) return 0;
     const bank = this.notch / 2;
-    this.sum = Math.max(-bank, Math.min(bank, this.sum - direction * this.notch));
+    this.sum = clamp(this.sum - direction * this.notch, -bank, bank);
     return direction;
   }
 

@@ -1,6 +1,7 @@
 /** Makes room: how much the caches may take, which cached values go, and when. Runs only inside a queued cache task. */
 
 import { CONFIG } from '../../config/config';
+import { clamp } from '../clamp';
 import { createLogger } from '../log/logger';
 import { redactSecrets } from '../log/redaction';
 import { CACHE_META_STORE, CACHE_STORES, runTransaction } from '../storage/persistence-db';
@@ -31,7 +32,7 @@ let remembered: { estimate: StorageEstimate; takenAt: number } | null = null;
 /** Bytes for all caches together, always above 0. */
 export function cacheBudget(quota: number | null): number {
   if (quota === null) return BUDGET_WITHOUT_QUOTA;
-  return Math.max(1, Math.min(MAX_BUDGET, Math.floor(quota * QUOTA_SHARE)));
+  return clamp(Math.floor(quota * QUOTA_SHARE), 1, MAX_BUDGET);
 }
 
 /** Bytes for the guides, which would otherwise push out everything else. */

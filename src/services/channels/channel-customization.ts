@@ -1,4 +1,5 @@
 import { CONFIG } from '../../config/config';
+import { clamp } from '../clamp';
 import { createLogger } from '../log/logger';
 import { parentalLock } from '../parental/parental-lock';
 import { type Channel, sourceGroupId } from '../playlist/channel';
@@ -91,7 +92,7 @@ export class ChannelCustomization {
 
   setEpgOffsetDelta(key: string, minutes: number | null): void {
     const whole = Number.isFinite(minutes) ? Math.round(minutes ?? 0) : 0;
-    const delta = Math.max(-MAX_OFFSET_DELTA_MINUTES, Math.min(MAX_OFFSET_DELTA_MINUTES, whole));
+    const delta = clamp(whole, -MAX_OFFSET_DELTA_MINUTES, MAX_OFFSET_DELTA_MINUTES);
     this.editChannel(key, { epgOffsetDeltaMinutes: delta || undefined });
   }
 

@@ -2,6 +2,7 @@
 
 import { DAY, MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
+import { clamp } from '../clamp';
 
 export type GuideClockMode = 'device' | 'feed';
 
@@ -99,7 +100,7 @@ export function formatDuration(ms: number): string {
 /** The elapsed share of a programme, 0 to 1. */
 export function programmeProgress(start: number, stop: number, now = Date.now()): number {
   if (stop <= start) return 0;
-  return Math.min(1, Math.max(0, (now - start) / (stop - start)));
+  return clamp((now - start) / (stop - start), 0, 1);
 }
 
 export function twoDigits(value: number): string {

@@ -4,6 +4,7 @@
  */
 
 import { CONFIG } from '../../config/config';
+import { clamp } from '../clamp';
 import { createLogger, elapsedSince } from '../log/logger';
 import { waitForInputIdle } from '../timing/input-yield';
 import { H264, type KeyframeIndex, mkvKeyframeIndex } from './keyframe-index';
@@ -203,7 +204,7 @@ class StripBuild implements PreviewStripHandle {
       'background',
     );
     const span = index.lastCueSeconds;
-    const frames = Math.max(1, Math.min(PREVIEW_MAX_FRAMES, Math.ceil(span / PREVIEW_SPACING_S)));
+    const frames = clamp(Math.ceil(span / PREVIEW_SPACING_S), 1, PREVIEW_MAX_FRAMES);
     store.span = span;
     keepStrip(this.key, store);
     log.info(

@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import { decimal, inSeconds } from '../../i18n/punctuation';
+import { clamp } from '../clamp';
 
 const { SUBTITLE_OFFSET_MAX: MAX, SUBTITLE_OFFSET_STEP: STEP } = CONFIG.PLAYER;
 
@@ -10,7 +11,7 @@ const originalTimes = new WeakMap<TextTrackCue, { start: number; end: number }>(
 /** Limits an offset and brings it to a whole number of steps. */
 export function clampSubtitleOffset(seconds: number): number {
   if (!Number.isFinite(seconds)) return 0;
-  const limited = Math.min(MAX, Math.max(-MAX, seconds));
+  const limited = clamp(seconds, -MAX, MAX);
   const stepped = Math.round(limited / STEP) * STEP;
   return Math.round(stepped * 1000) / 1000 || 0; // "|| 0" turns minus zero into zero
 }

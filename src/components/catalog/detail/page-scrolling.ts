@@ -26,7 +26,7 @@ export function moveAlongRow(nav: SpatialNavigator, action: KeyAction): boolean 
 }
 
 /** The row that the focus has come to is seen as a whole. */
-export function revealRow(focused: HTMLElement | null): void {
+export function showWholeRow(focused: HTMLElement | null): void {
   const row = focused?.closest(ROWS);
   const scroller = row?.closest('.detail-scroll');
   if (!row || !scroller) return;

@@ -1,6 +1,7 @@
 /** The small menu beside a title that goes on: play on, look at its page, or forget it. */
 
 import { translate } from '../../../i18n/translate';
+import { clamp } from '../../../services/clamp';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { html } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -120,8 +121,8 @@ export function menuPlace(anchor: Box | null, menu: Size, window: Size): { left:
   const beside = anchor.right + RESUME_MENU_GAP;
   const left = beside > room.left - least ? anchor.left - menu.width - RESUME_MENU_GAP : beside;
   return {
-    left: Math.max(least, Math.min(left, room.left - least)),
-    top: Math.max(least, Math.min(anchor.top, room.top - least)),
+    left: clamp(left, least, room.left - least),
+    top: clamp(anchor.top, least, room.top - least),
   };
 }
 

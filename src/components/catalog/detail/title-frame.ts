@@ -12,7 +12,7 @@ import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 import { poster } from '../poster';
-import { pageScroller, revealRow } from './page-scrolling';
+import { pageScroller, showWholeRow } from './page-scrolling';
 import { factsLine } from './title-rows';
 
 export interface TitlePageContent {
@@ -144,7 +144,7 @@ export class TitleFrame {
       return;
     scroller.scrollBy({ top: top - topBefore, behavior: 'instant' });
     focused.scrollIntoView({ block: 'nearest', behavior: 'instant' });
-    revealRow(focused);
+    showWholeRow(focused);
   }
 
   private placeFocus(focusedKey: string, isNew: boolean): void {

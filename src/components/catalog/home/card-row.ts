@@ -4,6 +4,7 @@ import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
 import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { clamp } from '../../../services/clamp';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { queryAll } from '../../toolkit/elements';
 import { CHEVRON_LEFT_ICON } from '../../toolkit/glyphs';
@@ -15,7 +16,6 @@ import { titleCard } from '../title-card';
 import {
   CARD_PITCH,
   cardRange,
-  clamp,
   columnCount,
   offsetShowing,
   PAGE_CARDS,
@@ -47,7 +47,7 @@ export class CardRow {
     this.count = columnCount(row);
     if (!earlier) return;
     this.element = earlier.element;
-    this.column = clamp(earlier.column, 0, Math.max(0, this.count - 1));
+    this.column = clamp(earlier.column, 0, this.count - 1);
     this.offset = Math.min(earlier.offset, pagedColumn(earlier.offset, 0, this.count) * CARD_PITCH);
   }
 
@@ -67,7 +67,7 @@ export class CardRow {
   }
 
   focusColumn(column: number): void {
-    this.column = clamp(column, 0, Math.max(0, this.count - 1));
+    this.column = clamp(column, 0, this.count - 1);
     this.reveal();
   }
 

@@ -4,6 +4,7 @@ import { translate } from '../../../i18n/translate';
 import { episodeBadge } from '../../../services/catalog/episode-names';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { backdropUrl } from '../../../services/catalog/title-pictures';
+import { clamp } from '../../../services/clamp';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { popularLogoPath } from '../../../services/tmdb/popular-logos';
 import { logoImageUrl } from '../../../services/tmdb/title-details';
@@ -118,7 +119,7 @@ export class Hero {
     const { overview } = this;
     if (!this.isUnfolded || !overview) return false;
     const end = overview.scrollHeight - overview.clientHeight;
-    const top = Math.max(0, Math.min(end, overview.scrollTop + direction * heightOfLines(overview, 2)));
+    const top = clamp(overview.scrollTop + direction * heightOfLines(overview, 2), 0, end);
     if (Math.abs(top - overview.scrollTop) < 1) return false;
     overview.scrollTop = top;
     this.noteScrolling();

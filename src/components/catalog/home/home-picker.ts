@@ -5,6 +5,7 @@ import { currentLocale, translate } from '../../../i18n/translate';
 import type { GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import { prunedCollections, withoutArticle } from '../../../services/catalog/rows/collections';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { clamp } from '../../../services/clamp';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { html } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -62,7 +63,7 @@ export class HomePicker {
     this.element.hidden = !kind || !isVisible;
     if (!kind || !isVisible) return;
     this.options = pickerOptions(kind, catalog);
-    this.index = Math.min(this.index, Math.max(0, this.options.length - 1));
+    this.index = clamp(this.index, 0, this.options.length - 1);
     const options = this.options.map(
       ({ key, name }, index) => html`<button type="button" class="gh-picker-option" data-key="gp:${key}"
         data-genre-option="${index}" data-focusable tabindex="-1">${name}</button>`,

@@ -6,6 +6,7 @@
 import { CONFIG } from '../../../config/config';
 import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { clamp } from '../../../services/clamp';
 import { type ListRange, ListVirtualizer } from '../../toolkit/list-virtualizer';
 
 /** Of the large picture, below which the rows begin. */
@@ -40,7 +41,7 @@ export function columnCount(row: CatalogRow): number {
 /** How far a row has to be scrolled for a card to be in sight; always by whole cards. */
 export function offsetShowing(offset: number, column: number): number {
   const start = column * CARD_PITCH;
-  const nearest = Math.max(Math.min(offset, start), start + CARD_PITCH - ROW_WIDTH);
+  const nearest = clamp(offset, start + CARD_PITCH - ROW_WIDTH, start);
   return Math.ceil(nearest / CARD_PITCH) * CARD_PITCH;
 }
 
@@ -52,7 +53,7 @@ export function columnBelow(column: number, offset: number, nextOffset: number, 
 
 /** The first card in sight after paging a row by so many cards. */
 export function pagedColumn(offset: number, steps: number, count: number): number {
-  return clamp(Math.round(offset / CARD_PITCH) + steps, 0, Math.max(0, count - PAGE_CARDS));
+  return clamp(Math.round(offset / CARD_PITCH) + steps, 0, count - PAGE_CARDS);
 }
 
 // The rows
@@ -114,8 +115,4 @@ export function cardRange(offset: number, count: number): ListRange {
 export function rowRange(place: Place, count: number, height: number): ListRange {
   rows.setScrollOffset(viewPosition(place));
   return rows.getRange(count, height || undefined);
-}
-
-export function clamp(value: number, low: number, high: number): number {
-  return Math.max(low, Math.min(high, value));
 }

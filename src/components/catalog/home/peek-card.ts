@@ -6,11 +6,11 @@ import { episodeBadge } from '../../../services/catalog/episode-names';
 import { localizedGenreName } from '../../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { titleYear } from '../../../services/catalog/title-pictures';
+import { clamp } from '../../../services/clamp';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
 import { titleCardArt } from '../title-card';
-import { clamp } from './home-places';
 
 export interface Peek {
   kind: CatalogKind;

@@ -5,12 +5,12 @@
 
 import type { CatalogRow, GenreCatalog } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { clamp } from '../../../services/clamp';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { CardRow } from './card-row';
 import { HeroFollower } from './hero-follower';
 import {
-  clamp,
   columnBelow,
   HERO,
   isHeroAway,

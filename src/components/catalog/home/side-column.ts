@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
+import { clamp } from '../../../services/clamp';
 import {
   ARROW_UP_ICON,
   BOOKMARK_ICON,
@@ -59,7 +60,7 @@ export class SideColumn {
   draw(actions: ColumnActions, isOpen: boolean): void {
     this.actions = actions;
     this.ids = BUTTONS.map(([id]) => id).filter((id) => actions[id]);
-    this.index = Math.min(this.index, Math.max(0, this.ids.length - 1));
+    this.index = clamp(this.index, 0, this.ids.length - 1);
     const buttons = BUTTONS.map(([id, icon, key]) => {
       const action = actions[id];
       return action && button(id, icon, action, key);

@@ -2,13 +2,14 @@
 
 import { translate } from '../../../i18n/translate';
 import type { TitleGroup } from '../../../services/catalog/title-group';
+import { clamp } from '../../../services/clamp';
 import { GridVirtualizer } from '../../toolkit/grid-virtualizer';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { ratingValue } from '../rating-badge';
 import { titleCard } from '../title-card';
-import { CARD_PITCH, clamp } from './home-places';
+import { CARD_PITCH } from './home-places';
 
 /** Where the titles come from: they are looked up there again when the catalogue changes. */
 export type GridOrigin =
@@ -178,8 +179,7 @@ export class TitleGrid {
 
   /** One notch: a row further, in the same column. */
   turnWheel(step: -1 | 1): void {
-    const lastTop = Math.max(0, this.cells.getRowCount(this.titles.length) - PAGE_ROWS);
-    const top = clamp(this.topRow + step, 0, lastTop);
+    const top = clamp(this.topRow + step, 0, this.cells.getRowCount(this.titles.length) - PAGE_ROWS);
     if (top === this.topRow) return;
     const row = step > 0 ? top + PAGE_ROWS - 1 : top;
     this.index = Math.min(this.titles.length - 1, row * COLUMNS + (this.index % COLUMNS));

@@ -4,6 +4,7 @@ import { CONFIG } from '../../../config/config';
 import { colon } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
+import { clamp } from '../../../services/clamp';
 import { channelCorrection, correctChannel } from '../../../services/guide/channel-times';
 import { epgStore } from '../../../services/guide/epg-store';
 import { formatEpgOffset } from '../../../services/guide/guide-offset';
@@ -59,7 +60,7 @@ export class OffsetPicker {
   private adjust(minutes: number): void {
     const { channel } = this;
     if (!channel) return;
-    const total = Math.max(-MOST, Math.min(MOST, totalOffset(channel) + minutes));
+    const total = clamp(totalOffset(channel) + minutes, -MOST, MOST);
     this.store(total - epgStore.getSourceOffsetMinutes(channel));
   }
 

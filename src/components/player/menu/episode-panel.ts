@@ -3,6 +3,7 @@
 import { translate } from '../../../i18n/translate';
 import { splitTitleParts } from '../../../services/catalog/episode-names';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
+import { clamp } from '../../../services/clamp';
 import { closeBoxButton } from '../../toolkit/close-box';
 import { query } from '../../toolkit/elements';
 import { html, type SafeMarkup } from '../../toolkit/html';
@@ -81,7 +82,7 @@ export class EpisodePanel {
   }
 
   private moveFocus(delta: number): void {
-    this.focus(Math.min(this.episodes.length - 1, Math.max(0, this.focusIdx + delta)));
+    this.focus(clamp(this.focusIdx + delta, 0, this.episodes.length - 1));
     this.revealFocused();
   }
 

@@ -1,5 +1,6 @@
 /** The menu that slides in from the right over the picture: what to do, picture format, sound, subtitles, volume. */
 
+import { clamp } from '../../../services/clamp';
 import { query } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { ColourKey, KeyAction } from '../../toolkit/key-action';
@@ -210,7 +211,7 @@ export class PlayerMenu {
   }
 
   private focusRow(index: number): void {
-    this.focusIdx = Math.min(this.rows.length - 1, Math.max(0, index));
+    this.focusIdx = clamp(index, 0, this.rows.length - 1);
     this.render();
     this.revealFocused();
   }

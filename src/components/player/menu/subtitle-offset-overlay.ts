@@ -5,6 +5,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
+import { clamp } from '../../../services/clamp';
 import type { SubtitleCue } from '../../../services/subtitles/subtitle-text';
 import { closeBoxButton, markBox } from '../../toolkit/close-box';
 import { hideElement, showElement } from '../../toolkit/elements';
@@ -107,7 +108,7 @@ export class SubtitleOffsetOverlay {
 
   private moveFocus(index: number): void {
     const count = this.mode === 'pick' ? this.choices.length : this.buttons().length;
-    this.focus = Math.max(0, Math.min(count - 1, index));
+    this.focus = clamp(index, 0, count - 1);
     this.render();
   }
 

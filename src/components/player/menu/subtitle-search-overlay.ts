@@ -2,6 +2,7 @@
 
 import { translate } from '../../../i18n/translate';
 import { platform } from '../../../platform/platform';
+import { clamp } from '../../../services/clamp';
 import type { ResultsWindow } from '../../../services/subtitles/online/film-subtitle-search';
 import {
   formatDownloadCount,
@@ -124,7 +125,7 @@ export class SubtitleSearchOverlay implements ResultsWindow {
 
   private moveFocus(index: number, scrolls = true): void {
     if (Number.isNaN(index)) return;
-    this.focusIdx = Math.max(0, Math.min(this.results.length - 1, index));
+    this.focusIdx = clamp(index, 0, this.results.length - 1);
     this.render();
     if (scrolls) this.element?.querySelector('.focused')?.scrollIntoView({ block: 'nearest' });
   }

@@ -1,6 +1,7 @@
 /** The ring over a picture that has been waiting for data for a while. */
 
 import { percentage } from '../../../i18n/punctuation';
+import { clamp } from '../../../services/clamp';
 import { html } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
 
@@ -72,8 +73,7 @@ export class BufferingIndicator {
 
   /** How much of what the player waits for is there; null while it doesn't say. */
   setPercent(value: number | null): void {
-    const percent =
-      value === null || !Number.isFinite(value) ? null : Math.min(99, Math.max(0, Math.round(value)));
+    const percent = value === null || !Number.isFinite(value) ? null : clamp(Math.round(value), 0, 99);
     if (percent === this.percent) return;
     this.percent = percent;
     this.element.querySelector('.buffering-percent')!.textContent =

@@ -1,6 +1,7 @@
 /** The pointer over the on-screen display: where it is, what it drags, and the wheel. */
 
 import { platform } from '../../../platform/platform';
+import { clamp } from '../../../services/clamp';
 import type { WheelTurn } from '../../toolkit/key-input';
 import { WheelNotches, wheelDeltaPixels } from '../../toolkit/wheel-notches';
 
@@ -157,7 +158,7 @@ export class OsdPointer {
 
 /** Share of the way along a control; null for one without width. */
 export function fractionAlong({ left, width }: DOMRect, x: number): number | null {
-  return width > 0 ? Math.min(1, Math.max(0, (x - left) / width)) : null;
+  return width > 0 ? clamp((x - left) / width, 0, 1) : null;
 }
 
 function holds({ left, right, top, bottom, width }: DOMRect, x: number, y: number, reach = 0): boolean {

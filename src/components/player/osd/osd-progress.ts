@@ -1,6 +1,7 @@
 /** What moves in the display while something plays: seek bar, times, and the picture of the place sought. In seconds. */
 
 import { translate } from '../../../i18n/translate';
+import { clamp } from '../../../services/clamp';
 import { formatPlaybackTime } from '../../../services/guide/guide-clock';
 import type { CatchupInfo } from '../../../services/guide/guide-types';
 import { query, queryAll } from '../../toolkit/elements';
@@ -79,9 +80,7 @@ export function placeScrubPicture(display: HTMLElement, fraction: number): void 
   const half = picture.offsetWidth / 2;
   const width = track.clientWidth;
   picture.style.left =
-    width <= 2 * half
-      ? `${fraction * 100}%`
-      : `${Math.min(width - half, Math.max(half, fraction * width))}px`;
+    width <= 2 * half ? `${fraction * 100}%` : `${clamp(fraction * width, half, width - half)}px`;
 }
 
 function fillSeekBar(display: HTMLElement, fraction: number): void {

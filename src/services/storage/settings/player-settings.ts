@@ -3,6 +3,7 @@
 import { CONFIG } from '../../../config/config';
 import { inSeconds } from '../../../i18n/punctuation';
 import { currentLocale } from '../../../i18n/translate';
+import { clamp } from '../../clamp';
 import { isFiniteNumber, isText } from '../../json-values';
 import { choice, listOrNull, type Setting, text, toggle } from './setting';
 
@@ -62,5 +63,5 @@ export const PLAYER_SETTINGS = {
 };
 
 function boundedVolume(level: unknown): number | undefined {
-  return isFiniteNumber(level) ? Math.max(0, Math.min(1, level)) : undefined;
+  return isFiniteNumber(level) ? clamp(level, 0, 1) : undefined;
 }

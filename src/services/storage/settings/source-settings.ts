@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
+import { clamp } from '../../clamp';
 import { asText, entriesOf, isFiniteNumber, isRecord, isText } from '../../json-values';
 import { fullAddress, newPlaylistId, type PlaylistSource } from '../../sources/playlist-source';
 import type { SettingsStore } from '../settings-store';
@@ -97,7 +98,7 @@ function boundedCorrections(stored: unknown): Record<string, number> {
   const limit = CONFIG.EPG.OFFSET_MAX_MINUTES;
   return Object.fromEntries(
     Object.entries(entriesOf(stored, isFiniteNumber))
-      .map(([url, minutes]) => [url, Math.max(-limit, Math.min(limit, Math.round(minutes)))] as const)
+      .map(([url, minutes]) => [url, clamp(Math.round(minutes), -limit, limit)] as const)
       .filter(([url, minutes]) => isText(url) && minutes !== 0),
   );
 }
