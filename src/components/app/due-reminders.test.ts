@@ -22,7 +22,7 @@ afterEach(() => {
   reminderStore.clearAll();
 });
 
-test('a question that nobody answers gives way to the next when its programme ends', () => {
+test('a question waits while a PIN is typed, and gives way to the next when its programme ends', () => {
   vi.useFakeTimers({ toFake: ['Date'], now });
   for (const [title, start] of [
     ['First', 0],
@@ -33,14 +33,20 @@ test('a question that nobody answers gives way to the next when its programme en
   }
   const reminderPrompt = new ReminderPrompt();
   const played = vi.fn();
-  const due = new DueReminders({ screens: { reminderPrompt, playChannel: played } } as unknown as App);
+  const pinPrompt = { visible: true };
+  const due = new DueReminders({
+    screens: { reminderPrompt, playChannel: played },
+    views: { entries: { settings: { view: { pinPrompt } } } },
+  } as unknown as App);
   const question = (minutes: number) => {
     vi.setSystemTime(now + minutes * MINUTE);
     due.scanReminders();
     return reminderPrompt.visible ? document.querySelector('.confirmation-message')?.textContent : null;
   };
 
-  expect(question(0)).toContain('First');
+  expect(question(0)).toBeNull();
+  pinPrompt.visible = false;
+  expect(question(1)).toContain('First');
   expect(question(6)).toContain('First');
   expect(question(10)).toContain('Second');
   reminderPrompt.handleAction('select');

@@ -15,7 +15,7 @@ export class DueReminders {
   /** What the prompt asks about, or asked last. */
   private asked = '';
 
-  constructor(private readonly app: Pick<App, 'screens'>) {}
+  constructor(private readonly app: Pick<App, 'screens' | 'views'>) {}
 
   /** Looks at the clock from now on, and when the page is seen again. */
   listen(): void {
@@ -40,11 +40,13 @@ export class DueReminders {
   }
 
   private showNextReminder(): void {
-    const { reminderPrompt } = this.app.screens;
+    const { screens, views } = this.app;
+    const { reminderPrompt } = screens;
     const due = reminderStore.dueNow();
     const [next] = due;
     if (!due.some((reminder) => reminderKey(reminder) === this.asked)) reminderPrompt.hide(); // ended without an answer
     if (!next || reminderPrompt.visible) return;
+    if (views.entries.settings.view.pinPrompt.visible) return; // it takes every key, also those for a question above it
     this.asked = reminderKey(next);
     const { channelKey, channelName, startMs } = next;
     const title = truncateText(next.title, CONFIG.REMINDER.TITLE_MAX);
@@ -53,7 +55,7 @@ export class DueReminders {
       onConfirm: () => {
         reminderStore.remove(channelKey, startMs);
         const index = reminderStore.resolveChannelIndex(channelKey, channelName);
-        if (index >= 0) this.app.screens.playChannel(shownVersion(index));
+        if (index >= 0) screens.playChannel(shownVersion(index));
         this.showNextReminder();
       },
       onCancel: () => {
