@@ -31,6 +31,8 @@ const PROGRESS_INTERVAL_MS = 250;
 
 /** What one load starts from. */
 interface LoadPlan {
+  /** Of the application: the channels of the last evening will do at first. */
+  readonly isStart: boolean;
   readonly startSection: StartupSection;
   readonly hasXtream: boolean;
   /** The start section opens before the channels are there. */
@@ -114,6 +116,7 @@ export class DataLoader {
     const hasXtream = hasXtreamSource();
     const opensCatalog = hasXtream && isCatalogSection(startSection);
     return {
+      isStart: boot,
       startSection,
       hasXtream,
       opensEarly: boot && opensCatalog,
@@ -144,7 +147,10 @@ export class DataLoader {
       this.showProgress();
       this.releaseKeys();
     };
-    await channelStore.load(this.progressListener(plan), uncover);
+    const tellFailure = () => {
+      if (nothingAnswered()) showToast(outcome());
+    };
+    await channelStore.load(this.progressListener(plan), uncover, plan.isStart ? tellFailure : undefined);
     if (plan.signal.aborted) return;
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : undefined);

@@ -132,9 +132,9 @@ export async function readPlaylistCache(
   return channels?.length ? { channels, epgSources: older.epgSources ?? [], loadedAt, complete: true } : null;
 }
 
-/** When the list came from its sources that `readPlaylistCache` would read now; null when it would read none. */
+/** When the cached list of the present sources came from them, however long ago; null when there is none. */
 export async function cachedListTime(): Promise<number | null> {
-  return (await readHead(false))?.timestamp ?? null;
+  return (await readHead(true))?.timestamp ?? null;
 }
 
 /** False when that can't be stored. */

@@ -65,13 +65,22 @@ export class ChannelLoading {
   constructor(private readonly holder: ChannelHolder) {}
 
   /** From the cache when it is good, else from the network. */
-  load(onProgress?: ProgressListener, onCacheMiss?: () => void): Promise<readonly Channel[]> {
+  load(
+    onProgress?: ProgressListener,
+    onCacheMiss?: () => void,
+    onRenewed?: () => void,
+  ): Promise<readonly Channel[]> {
     return this.loads.run(async (signal) => {
       const { length } = enabledSources();
       if (!length) return this.finishEmpty();
       if (await this.loadFromCache(signal, false)) {
         this.logLoadCompleted('cache', length, 0);
         void this.getMissing(startRun(), { failedIds: failedIds(), awaitedIds: [] }, signal);
+        return this.holder.channels;
+      }
+      if (onRenewed && (await this.loadFromCache(signal, true))) {
+        this.logLoadCompleted('cache', length, 0);
+        void this.renew(onRenewed, signal);
         return this.holder.channels;
       }
       if (!signal.aborted) {
@@ -166,6 +175,17 @@ export class ChannelLoading {
     this.logLoadCompleted('network', length, merged.failedIds.length);
     void this.getMissing(run, merged, signal);
     return this.holder.channels;
+  }
+
+  /** The viewer has an old list, and goes on with it until all sources have answered. */
+  private async renew(onRenewed: () => void, signal: AbortSignal): Promise<void> {
+    const run = startRun();
+    run.loads.ask();
+    await run.loads.end();
+    const merged = await run.loads.merge();
+    if (signal.aborted || !(await this.install(run, merged, this.hasMore(merged), signal))) return;
+    onRenewed();
+    await this.getMissing(run, merged, signal);
   }
 
   /** False when it was no longer wanted. */

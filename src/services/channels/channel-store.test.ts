@@ -110,6 +110,29 @@ test('the next start reads the cache; a source must fail twice before it is left
   expect(requests).toEqual(['a.tv', 'b.tv']);
 });
 
+test('a start shows an old list until its sources have answered', async () => {
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  setSources({ id: 'a' });
+  await new ChannelStore().load();
+  await expirePlaylistCache();
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1'], ['Two', 'A', 'http://s/2']));
+  const next = new ChannelStore();
+  const [onCacheMiss, onRenewed] = [vi.fn(), vi.fn()];
+  expect(names(await next.load(undefined, onCacheMiss, onRenewed))).toEqual(['One']);
+  await vi.waitFor(() => expect(onRenewed).toHaveBeenCalled());
+  expect(names(next.channels)).toEqual(['One', 'Two']);
+  expect(onCacheMiss).not.toHaveBeenCalled();
+
+  await flushPlaylistCacheWrites();
+  await expirePlaylistCache();
+  hosts.clear();
+  requests.length = 0;
+  const last = new ChannelStore();
+  await last.load(undefined, undefined, onRenewed);
+  await vi.waitFor(() => expect(onRenewed).toHaveBeenCalledTimes(2));
+  expect([names(last.channels), requests]).toEqual([['One', 'Two'], ['a.tv']]); // not asked again at once
+});
+
 test('a source that keeps silent holds back no other, and its channels join them in their place', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   let answer = (_response: Response) => {};

@@ -105,9 +105,14 @@ export class ChannelStore implements ChannelHolder {
   /**
    * From the cache when it is good, else from the network.
    * @param onCacheMiss called before the sources are asked, which may take long
+   * @param onRenewed when given, a list that is too old will do at first; called when the sources have answered
    */
-  load(onProgress?: ProgressListener, onCacheMiss?: () => void): Promise<readonly Channel[]> {
-    return this.loading.load(onProgress, onCacheMiss);
+  load(
+    onProgress?: ProgressListener,
+    onCacheMiss?: () => void,
+    onRenewed?: () => void,
+  ): Promise<readonly Channel[]> {
+    return this.loading.load(onProgress, onCacheMiss, onRenewed);
   }
 
   refresh(onProgress?: ProgressListener): Promise<readonly Channel[]> {
