@@ -1,6 +1,6 @@
 /** The card of a film or series, wherever titles stand side by side: its poster with what is known of it, and its name. */
 
-import { translatePlural } from '../../i18n/translate';
+import { translate, translatePlural } from '../../i18n/translate';
 import { episodeBadge } from '../../services/catalog/episode-names';
 import { distinctVersions, type TitleGroup } from '../../services/catalog/title-group';
 import { posterUrl, titleYear } from '../../services/catalog/title-pictures';
@@ -35,6 +35,17 @@ export function titleCard(title: TitleGroup, options: TitleCardOptions): SafeMar
   return html`<div class="title-card focus-ring-only${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
     <div class="title-card-art">${titleCardArt(title, marks)}</div>
     <div class="title-card-name">${rank ? html`<span class="title-card-rank">${rank}</span> ` : null}${title.displayName}${year ? html` <span class="title-card-year">${year}</span>` : null}</div>
+  </div>`;
+}
+
+/** Stands at the end of a row and leads to all that it has; `name` is the row's, where its heading is out of sight. */
+export function viewAllCard(
+  count: number | string,
+  { attributes, isFocused, name }: Pick<TitleCardOptions, 'attributes' | 'isFocused'> & { name?: string },
+): SafeMarkup {
+  return html`<div class="view-all${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
+    <span class="view-all-label">${translate('genre.viewAll', { count })}</span>
+    ${name && html`<span class="view-all-row">${name}</span>`}
   </div>`;
 }
 

@@ -124,10 +124,3 @@ export function programmeAction({ channel, programme }: SearchedProgramme): Prog
       return catchupAvailability.isAvailable(channel, start) ? 'catchUp' : 'openChannel';
   }
 }
-
-/** @param hasMore there are more than the ones that were counted */
-export function viewAllCard(kind: GridKind, count: number, hasMore: boolean, place: SafeMarkup): SafeMarkup {
-  return html`<div class="found-all" data-focusable data-key="all:${kind}" data-search-view-all="${kind}" ${place}>
-    ${translate('genre.viewAll', { count: `${count}${hasMore ? '+' : ''}` })}
-  </div>`;
-}

@@ -4,6 +4,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';
+import { viewAllCard } from '../catalog/title-card';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { type FocusHolder, LongList } from '../toolkit/long-list';
 import type { NavDirection } from '../toolkit/nav-geometry';
@@ -14,7 +15,6 @@ import {
   type ResultCards,
   type ResultKind,
   type ResultOf,
-  viewAllCard,
 } from './result-cards';
 
 interface Section {
@@ -158,7 +158,9 @@ export class ResultSections {
       items: () => (position, place) =>
         position < cards()
           ? draw(items()[position]!, place)
-          : viewAllCard(kind, items().length, hasMore(), place),
+          : viewAllCard(`${items().length}${hasMore() ? '+' : ''}`, {
+              attributes: html`data-key="all:${kind}" data-search-view-all="${kind}" ${place}`,
+            }),
       positionOfKey: (key) =>
         key === `all:${kind}` && leadsToAll()
           ? cards()

@@ -12,7 +12,7 @@ import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ListRange } from '../../toolkit/list-virtualizer';
 import { morph } from '../../toolkit/morph';
 import { markPostersNear } from '../poster';
-import { titleCard } from '../title-card';
+import { titleCard, viewAllCard } from '../title-card';
 import {
   CARD_PITCH,
   cardRange,
@@ -141,11 +141,8 @@ export class CardRow {
     const title = this.titles[column];
     const place = html`data-row-index="${index}" data-col-index="${column}" style="left:${column * CARD_PITCH}px"`;
     if (!title) {
-      return html`<div class="gh-more${isFocused ? ' focused' : ''}" data-focusable data-key="gh-more:${row.id}"
-        data-view-all="${row.id}" ${place}>
-        <span class="gh-more-label">${translate('genre.viewAll', { count: row.titleCount ?? row.titles.length })}</span>
-        <span class="gh-more-row">${row.name}</span>
-      </div>`;
+      const attributes = html`data-key="gh-more:${row.id}" data-view-all="${row.id}" ${place}`;
+      return viewAllCard(row.titleCount ?? row.titles.length, { attributes, isFocused, name: row.name });
     }
     return titleCard(title, {
       attributes: html`data-key="gh:${title.key}" data-title-key="${title.key}" ${place}`,

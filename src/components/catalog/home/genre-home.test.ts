@@ -18,7 +18,7 @@ const container = document.createElement('div');
 const focused = () =>
   [...container.querySelectorAll('.focused')]
     .filter((element) => element.checkVisibility())
-    .map((element) => element.querySelector('.title-card-name, .gh-more-label') ?? element)
+    .map((element) => element.querySelector('.title-card-name, .view-all-label') ?? element)
     .map(({ textContent }) => textContent.replace(/\s+/g, ' ').trim())
     .join(' and ');
 

@@ -99,7 +99,7 @@ export class EpisodePanel {
     const rows = this.episodes.map((episode, index) => [
       this.seasonHeader(index),
       html`<button type="button" tabindex="-1" data-key="ep:${episode.itemId}" data-focusable data-episode-index="${index}"
-        class="panel-row episode-row ${index === this.focusIdx ? 'focused' : ''} ${
+        class="panel-row panel-episode ${index === this.focusIdx ? 'focused' : ''} ${
           episode.itemId === this.playingId ? 'playing' : ''
         }"><span class="panel-label" dir="auto">${episodeListTitle(episode)}</span></button>`,
     ]);

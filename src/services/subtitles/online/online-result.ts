@@ -1,6 +1,6 @@
 /** One subtitle that the online search found: what is known of it, and what it is called. */
 
-import { translate } from '../../../i18n/translate';
+import { currentLocale, translate } from '../../../i18n/translate';
 import { languageName } from '../../languages/language-names';
 
 export interface OnlineSubtitleResult {
@@ -58,7 +58,7 @@ export function onlineTagLabel(label: string): string {
   return label && `${label} · ${translate('subtitle.onlineTag')}`;
 }
 
-/** "12,345" */
+/** "12,345", as the interface's language groups it. */
 export function formatDownloadCount(count: number): string {
-  return String(count).replace(/\B(?=(?:\d{3})+$)/g, ',');
+  return count.toLocaleString(currentLocale());
 }
