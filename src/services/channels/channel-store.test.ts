@@ -428,6 +428,20 @@ test.each([
   },
 );
 
+test.each([
+  ['that has ended', { auth: 1, status: 'Expired' }, 'failed'],
+  ['with films only', { auth: 1, status: 'Active' }, null],
+])('an account %s gives no channels', async (what, info, reason) => {
+  const id = what.replaceAll(' ', '-');
+  const lists = () => new Response('#EXTM3U');
+  const ofAccount = (url: URL) => Response.json(url.searchParams.has('action') ? [] : { user_info: info });
+  hosts.set(`${id}.tv`, (url) => (url.pathname === '/get.php' ? lists() : ofAccount(url)));
+  setSources(account(id));
+  const store = new ChannelStore();
+  expect(await store.load()).toEqual([]);
+  expect(store.missingReason(id)).toBe(reason);
+});
+
 test('a moved channel changes the lists as building all of them anew would', async () => {
   const lines = Array.from({ length: 12 }, (_, i) => [`${i}`, `Group ${i % 4}`, `http://s/${i}`] as const);
   hosts.set('a.tv', playlist('', ...lines.slice(0, 8).map(([...line]) => line)));

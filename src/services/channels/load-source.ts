@@ -12,7 +12,11 @@ import {
   xtreamPlaylistUrl,
 } from '../streams/xtream-urls';
 import { createXtreamClient, playlistFromLiveCatalog, type XtreamClient } from '../xtream/xtream-client';
-import type { XtreamLiveStream, XtreamLiveStreamsResult } from '../xtream/xtream-records';
+import {
+  accountProblem,
+  type XtreamLiveStream,
+  type XtreamLiveStreamsResult,
+} from '../xtream/xtream-records';
 import { applyXtreamCatchup } from './xtream-archive';
 
 const LOAD_TIMEOUT_MS = 60_000;
@@ -72,8 +76,17 @@ class XtreamSourceLoad {
       'channels' in playlist && playlist.channels.length
         ? { result: playlist, streams: catalog.streams }
         : await this.fallBack(playlist, output, catalog);
+    if (!result.channels.length) await this.failIfLost();
     await applyXtreamCatchup(result.channels, { client, credentials, sourceId, output, streams });
     return result;
+  }
+
+  /** Some providers have empty lists for a login that they no longer serve. */
+  private async failIfLost(): Promise<void> {
+    const account = await this.client.getAccountInfo();
+    if (account && (!account.auth || accountProblem(account, Date.now()))) {
+      throw new Error('The account has ended or is blocked');
+    }
   }
 
   /** The provider's own playlist gives nothing: its catalogue may. */
