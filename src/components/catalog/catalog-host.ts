@@ -93,7 +93,9 @@ export interface TitlePage {
   clearDetail(): void;
   /** The account's requests end, and the page's with them. */
   endRequests(): void;
-  /** Back from the player, or from another section that had ended the page's requests. */
+  /** The player or another section takes its place. */
+  onHidden(): void;
+  /** Back from there, where the page's requests may have ended. */
   resume(): void;
   /** Under which the viewer's opinion of the title shown is stored; empty when there is none. */
   opinionKey(): string;

@@ -1,6 +1,7 @@
 import '../../../css/tokens.css';
 import '../../../css/main.css';
 import '../../../css/catalog-home.css';
+import '../../../css/title-page.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { CONFIG } from '../../config/config';
@@ -121,6 +122,16 @@ test('the titles of a provider that is back show by themselves', async () => {
       return home();
     })
     .not.toBeNull();
+});
+
+test('back from the player, the page of a title shows whole at once', async () => {
+  await view.open(account('a'));
+  await view.versions.openGroup(view.home.genreCatalog!.groups[0]!);
+  view.onHidden();
+  container.style.display = 'none';
+  expect(container.checkVisibility()).toBe(false);
+  container.style.display = '';
+  expect(getComputedStyle(container.querySelector('.detail-facts')!).opacity).toBe('1');
 });
 
 test('a question goes with its view, as when a reminder leads to a channel', async () => {

@@ -137,6 +137,7 @@ export class CatalogView implements AppView, CatalogHost {
   /** Another view takes its place. */
   onHidden(): void {
     this.leftVisibility = this.visibility;
+    this.page.onHidden();
   }
 
   resumeSession(): void {

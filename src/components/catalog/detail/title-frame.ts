@@ -96,9 +96,10 @@ export class TitleFrame {
     this.identity = '';
   }
 
-  /** The page comes back from behind the player or another section. */
+  /** The page makes room for the player or another section: it has been seen, and comes back whole. */
   settle(): void {
     this.isSettled = true;
+    this.scroller?.classList.add('is-settled');
   }
 
   /** @param restoreFocus false while the page scrolls: the focus stays, even if it is out of sight */

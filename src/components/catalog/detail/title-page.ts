@@ -120,11 +120,14 @@ export abstract class TitlePageBase<Shown extends ShownTitle> {
     this.subtitles.stop();
   }
 
+  onHidden(): void {
+    this.frame.settle();
+  }
+
   resume(): void {
     const { shown } = this;
     if (!shown) return;
     if (this.requests.signal.aborted) this.requests = new AbortController();
-    this.frame.settle();
     this.renderDetail();
     if (!shown.isComplete) {
       void this.complete(shown);
