@@ -1,7 +1,7 @@
 /** Films and series among the categories: smaller than the cards of the home, each a poster with its name. */
 
-import { cleanTitleName, versionTag } from '../../services/catalog/title-names';
-import { StorageService } from '../../services/storage/storage-service';
+import { cleanTitleName } from '../../services/catalog/title-names';
+import { hiddenVersionTest } from '../../services/catalog/visible-index';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { type CatalogHost, type CatalogItem, itemId } from './catalog-host';
 import { poster } from './poster';
@@ -35,6 +35,5 @@ export function savedTile(
 export function maySavedShow({ account, home, browse }: CatalogHost, copyId: string, name: string): boolean {
   if (!account) return false;
   if (home.groupForVersion(copyId)) return true;
-  const isHidden = StorageService.getHiddenVersionTags(account.id).includes(versionTag(name));
-  return !isHidden && !browse.isLocked(copyId);
+  return !hiddenVersionTest(account.id)({ name }) && !browse.isLocked(copyId);
 }

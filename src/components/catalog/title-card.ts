@@ -71,6 +71,6 @@ export function titleCardArt(
     ${resume && progressBar(watchedPercent(resume))}`;
 }
 
-export function watchedPercent({ position, duration }: Pick<ResumePoint, 'position' | 'duration'>): number {
+function watchedPercent({ position, duration }: Pick<ResumePoint, 'position' | 'duration'>): number {
   return duration > 0 ? Math.min(100, (100 * position) / duration) : 0;
 }

@@ -2,6 +2,7 @@
 
 import { Changes } from '../../services/changes';
 import type { Channel } from '../../services/playlist/channel';
+import { decodePicture } from '../toolkit/decode-picture';
 import { queryAll } from '../toolkit/elements';
 import { FrameDrawing } from '../toolkit/frame-drawing';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -118,7 +119,7 @@ export class LateLogos {
 
   /** One attempt for each picture, however many rows and drawings ask for it. */
   private decode(url: string): Promise<boolean> {
-    const attempt = this.decoding.get(url) ?? decodePicture(url);
+    const attempt = this.decoding.get(url) ?? decodeLogo(url);
     this.decoding.set(url, attempt);
     return attempt;
   }
@@ -128,15 +129,8 @@ function urlOf(plate: Element): string {
   return plate.getAttribute('data-logo-src') ?? '';
 }
 
-async function decodePicture(url: string): Promise<boolean> {
-  const image = new Image();
-  image.decoding = 'async';
-  image.src = url;
-  try {
-    await image.decode();
-    return true;
-  } catch {
-    noteFailure(url);
-    return false;
-  }
+async function decodeLogo(url: string): Promise<boolean> {
+  const isThere = await decodePicture(url);
+  if (!isThere) noteFailure(url);
+  return isThere;
 }

@@ -8,30 +8,24 @@ import type { CatalogHost, TitleLists } from '../catalog/catalog-host';
 import { maySavedShow, savedTile, tile } from '../catalog/tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { filmSearchMeta } from './film-playback';
+import { begunFilm } from './films';
 
 export const FILM_LISTS: TitleLists = { resumeExtras: resumedFilm, continueTiles, watchlistTiles };
 
 async function resumedFilm(
-  { account, home }: CatalogHost,
+  { account }: CatalogHost,
   { accountId, itemId }: ResumePoint,
 ): Promise<Partial<VodPlayback>> {
   if (!account || account.id !== accountId) return {};
   const info = await cachedVodInfo(account, itemId, new AbortController().signal);
-  if (!info) return {};
-  const group = home.groupForVersion(itemId);
-  const ownId = info.tmdbId === group?.rejectedTmdbId ? '' : info.tmdbId;
-  return { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, group?.tmdbId || ownId) };
+  return info ? { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, info.tmdbId) } : {};
 }
 
 function continueTiles(host: CatalogHost): SafeMarkup[] {
   const points = host.account ? StorageService.getResumeList(host.account.id) : [];
   return points
     .filter(({ kind, itemId, name }) => kind === 'vod' && maySavedShow(host, itemId, name))
-    .map(({ accountId, itemId: streamId, name, poster, ext: containerExtension }) =>
-      tile(host, {
-        ...{ accountId, streamId, name, poster, containerExtension, rating: '', categoryId: '' },
-      }),
-    );
+    .map((point) => tile(host, begunFilm(point)));
 }
 
 function watchlistTiles(host: CatalogHost): SafeMarkup[] {

@@ -5,13 +5,11 @@ import { cachedVodCategories, cachedVodStreams } from '../../services/catalog/xt
 import { isVersionUnavailable, readVersionFacts } from '../../services/media/version-facts';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import type { WatchlistEntry } from '../../services/storage/user-data-records';
+import type { ResumePoint, WatchlistEntry } from '../../services/storage/user-data-records';
 import { readStreamResolution, resolutionLabel } from '../../services/streams/stream-resolutions';
 import { sourceCredentials, xtreamMovieUrl } from '../../services/streams/xtream-urls';
 import type { XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { CatalogItem, TitleKind } from '../catalog/catalog-host';
-
-const DEFAULT_EXTENSION = 'mp4';
 
 export const FILMS: TitleKind = {
   catalogKind: 'movies',
@@ -44,18 +42,7 @@ export const FILMS: TitleKind = {
     const resumed = StorageService.getResumeList(accountId).find(
       ({ kind, itemId }) => kind === 'vod' && itemId === id,
     );
-    if (resumed) {
-      const { name, poster, ext } = resumed;
-      return {
-        accountId,
-        streamId: id,
-        name,
-        poster,
-        rating: '',
-        categoryId: '',
-        containerExtension: ext,
-      };
-    }
+    if (resumed) return begunFilm(resumed);
     const listed = StorageService.getWatchlist(accountId, 'vod').find(({ itemId }) => itemId === id);
     return listed ? filmOf(listed) : null;
   },
@@ -63,14 +50,19 @@ export const FILMS: TitleKind = {
 
 export function filmUrl(account: PlaylistSource, { streamId, containerExtension }: XtreamVodStream): string {
   const credentials = sourceCredentials(account);
-  return credentials ? xtreamMovieUrl(credentials, streamId, containerExtension || DEFAULT_EXTENSION) : '';
+  return credentials ? xtreamMovieUrl(credentials, streamId, containerExtension) : '';
 }
 
-/** A film on the viewer's watchlist, as the lists have it. */
+/** A film that goes on, as the provider's lists would have it. */
+export function begunFilm({ accountId, itemId: streamId, name, poster, ext }: ResumePoint): XtreamVodStream {
+  return { accountId, streamId, name, poster, containerExtension: ext, rating: '', categoryId: '' };
+}
+
+/** One on the viewer's watchlist, likewise. */
 export function filmOf(entry: WatchlistEntry): XtreamVodStream {
   const { accountId, itemId, name, poster, rating, categoryId, containerExtension } = entry;
   return {
     ...{ accountId, streamId: itemId, name, poster, rating: String(rating), categoryId },
-    containerExtension: containerExtension ?? DEFAULT_EXTENSION,
+    containerExtension: containerExtension ?? '',
   };
 }

@@ -20,11 +20,9 @@ export interface SeriesToPlay {
   episodeName(episode: XtreamEpisode): string;
 }
 
-const DEFAULT_EXTENSION = 'mp4';
-
 export function episodeUrl(account: PlaylistSource, { id, containerExtension }: XtreamEpisode): string {
   const credentials = sourceCredentials(account);
-  return credentials ? xtreamSeriesUrl(credentials, id, containerExtension || DEFAULT_EXTENSION) : '';
+  return credentials ? xtreamSeriesUrl(credentials, id, containerExtension) : '';
 }
 
 /** An episode with those that follow it and all others of the series; null when it isn't one of them. */

@@ -1,6 +1,7 @@
 /** Series on the viewer's lists: their tiles among the categories, and what plays when one of them goes on. */
 
 import { episodeTitleAfterCode } from '../../services/catalog/episode-names';
+import { tmdbIdOf } from '../../services/catalog/title-group';
 import { cleanTitleName } from '../../services/catalog/title-names';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
@@ -29,10 +30,9 @@ async function resumedInSeries(
   if (!info || !item) return {};
   const series = item as XtreamSeries;
   const group = home.groupForVersion(seriesId);
-  const ownId = info.about.tmdbId === group?.rejectedTmdbId ? '' : info.about.tmdbId;
   const wanted = {
     ...{ account, series, title: group?.displayName || cleanTitleName(series.name) },
-    ...{ tmdbId: group?.tmdbId || ownId, originalLanguage: group?.originalLanguage ?? '' },
+    ...{ tmdbId: tmdbIdOf(group, info.about.tmdbId), originalLanguage: group?.originalLanguage ?? '' },
     episodeName: ({ title }: { title: string }) => episodeTitleAfterCode(title),
   };
   const playback = playbackInSeries(wanted, allEpisodes(info), itemId);

@@ -3,6 +3,7 @@
 import { colon, listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { titleKey } from '../../services/catalog/catalog-entry';
+import { spacedEpisodeCode } from '../../services/catalog/episode-names';
 import { localizedGenreName } from '../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
@@ -193,7 +194,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     }
     const { id, season, episode } = next.episode;
     const word = translate(next.isLeft ? 'common.resume' : 'catalog.play');
-    const label = `${word} S${season} · E${episode}`;
+    const label = `${word} ${spacedEpisodeCode(season, episode)}`;
     return [playButton({ key: PLAY_NEXT, label, isMain: true, data: { 'episode-id': id } })];
   }
 

@@ -17,6 +17,11 @@ export function splitTitleParts(name: string): string[] {
   return name.split(/ [·—] /);
 }
 
+/** "S1 · E2", for the viewer. */
+export function spacedEpisodeCode(season: string | number, episode: string | number): string {
+  return `S${season} · E${episode}`;
+}
+
 /** Read from the name under which an episode is remembered. */
 export function episodeBadge({ kind, name }: Pick<ResumePoint, 'kind' | 'name'>): EpisodeBadge | null {
   const parts = splitTitleParts(name);
@@ -25,7 +30,7 @@ export function episodeBadge({ kind, name }: Pick<ResumePoint, 'kind' | 'name'>)
   const [, season = '', episode = ''] = code;
   const title = episodeTitleAfterCode(parts.slice(2).join(' '));
   return {
-    code: `S${season} · E${episode}`,
+    code: spacedEpisodeCode(season, episode),
     title: isGenericEpisodeTitle(title, Number(episode)) ? '' : title,
   };
 }

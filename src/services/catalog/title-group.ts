@@ -68,6 +68,11 @@ export function saveTmdbCorrection({ rejectedTmdbId, versions }: TitleGroup, rig
   store?.save(knownCorrections);
 }
 
+/** A title's number in the film database: the catalogue's, else the provider's, unless that is another title's. */
+export function tmdbIdOf(title: TitleGroup | null, providerTmdbId: string): string {
+  return title?.tmdbId || (providerTmdbId === title?.rejectedTmdbId ? '' : providerTmdbId);
+}
+
 /** In the order of each title's first copy. A generator, so that keys get through on long lists. */
 export function* groupTitles(entries: readonly CatalogIndexEntry[]): Generator<void, TitleGroup[]> {
   const corrections = readCorrections();

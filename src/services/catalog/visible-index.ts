@@ -76,19 +76,24 @@ export function forgetLockedIndexes(): void {
   hidesAny.clear();
 }
 
+/** Tells copies of the kinds that the viewer never wants to see. */
+export function hiddenVersionTest(accountId: string): (copy: { name: string }) => boolean {
+  const tags = new Set(StorageService.getHiddenVersionTags(accountId));
+  return ({ name }) => tags.size > 0 && tags.has(versionTag(name));
+}
+
 /** In index order. The same list for as long as nothing changed: compare it to see that. */
 export function visibleIndexEntries(
   index: CatalogIndexRecord,
   accountId: string,
 ): readonly CatalogIndexEntry[] {
   const categories = new Set(visibleIndexCategories(index, accountId).map(({ id }) => id));
-  const tags = new Set(StorageService.getHiddenVersionTags(accountId));
-  const key = JSON.stringify([[...categories].sort(), [...tags].sort()]);
+  const isHidden = hiddenVersionTest(accountId);
+  const tags = StorageService.getHiddenVersionTags(accountId).toSorted();
+  const key = JSON.stringify([[...categories].sort(), tags]);
   const known = visibleEntries.get(index);
   if (known?.key === key) return known.entries;
-  const entries = index.entries.filter(
-    ({ categoryId, name }) => categories.has(categoryId) && !(tags.size && tags.has(versionTag(name))),
-  );
+  const entries = index.entries.filter((entry) => categories.has(entry.categoryId) && !isHidden(entry));
   visibleEntries.set(index, { key, entries });
   return entries;
 }
@@ -99,15 +104,15 @@ export function hiddenVersionEntries(
   accountId: string,
   group: Pick<TitleGroup, 'tmdbId' | 'versions'>,
 ): CatalogIndexEntry[] {
-  const tags = new Set(StorageService.getHiddenVersionTags(accountId));
-  if (!tags.size) return [];
+  if (StorageService.getHiddenVersionTags(accountId).length === 0) return [];
+  const isHidden = hiddenVersionTest(accountId);
   const categories = new Set(visibleIndexCategories(index, accountId).map(({ id }) => id));
   const keys = new Set(group.versions.map(({ dedupKey }) => dedupKey).filter(Boolean));
   return index.entries.filter(
     (entry) =>
       ((group.tmdbId && entry.tmdbId === group.tmdbId) || keys.has(entry.dedupKey)) &&
       categories.has(entry.categoryId) &&
-      tags.has(versionTag(entry.name)),
+      isHidden(entry),
   );
 }
 

@@ -55,12 +55,14 @@ export function xtreamLiveUrl(credentials: XtreamCredentials, streamId: string, 
   return `${accountPath(credentials, 'live')}/${encodeURIComponent(streamId)}.${extension}`;
 }
 
+/** Of a film's file, which is an MP4 where the provider doesn't say what it is. */
 export function xtreamMovieUrl(credentials: XtreamCredentials, id: string, extension: string): string {
-  return `${accountPath(credentials, 'movie')}/${id}.${extension}`;
+  return `${accountPath(credentials, 'movie')}/${id}.${extension || 'mp4'}`;
 }
 
+/** Of an episode's file, likewise. */
 export function xtreamSeriesUrl(credentials: XtreamCredentials, id: string, extension: string): string {
-  return `${accountPath(credentials, 'series')}/${id}.${extension}`;
+  return `${accountPath(credentials, 'series')}/${id}.${extension || 'mp4'}`;
 }
 
 /** Archive address with the places "{duration}" and "{start}". */

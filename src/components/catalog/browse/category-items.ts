@@ -3,7 +3,7 @@
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
 import type { CatalogCategory } from '../../../services/catalog/catalog-index';
-import { versionTag } from '../../../services/catalog/title-names';
+import { hiddenVersionTest } from '../../../services/catalog/visible-index';
 import { createLogger } from '../../../services/log/logger';
 import { Memo } from '../../../services/memo';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
@@ -35,11 +35,13 @@ export class CategoryItems {
   /** Null until they were read. Kinds of copies that the viewer hides are left out. */
   of(categoryId: string): readonly CatalogItem[] | null {
     const items = this.lists.get(categoryId);
-    const hidden = StorageService.getHiddenVersionTags(this.host.account?.id ?? '');
+    const accountId = this.host.account?.id ?? '';
+    const hidden = StorageService.getHiddenVersionTags(accountId);
     if (!items || hidden.length === 0) return items ?? null;
-    return this.visible.get([items, hidden.join()], () =>
-      items.filter(({ name }) => !hidden.includes(versionTag(name))),
-    );
+    return this.visible.get([items, hidden.join()], () => {
+      const isHidden = hiddenVersionTest(accountId);
+      return items.filter((item) => !isHidden(item));
+    });
   }
 
   failureOf(categoryId: string): LoadFailure | null {

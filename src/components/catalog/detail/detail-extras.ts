@@ -5,7 +5,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
-import type { TitleGroup } from '../../../services/catalog/title-group';
+import { type TitleGroup, tmdbIdOf } from '../../../services/catalog/title-group';
 import { cleanTitleName } from '../../../services/catalog/title-names';
 import { backdropUrl } from '../../../services/catalog/title-pictures';
 import { translateWithLanguage } from '../../../services/languages/language-names';
@@ -111,8 +111,7 @@ export class DetailExtras implements ExtrasPart {
   }
 
   titleTmdbId(providerTmdbId: string): string {
-    const { tmdbId = '', rejectedTmdbId } = this.host.currentGroup ?? {};
-    return tmdbId || (providerTmdbId === rejectedTmdbId ? '' : providerTmdbId);
+    return tmdbIdOf(this.host.currentGroup, providerTmdbId);
   }
 
   originalTitleLine(): string {

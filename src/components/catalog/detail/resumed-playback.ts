@@ -11,8 +11,6 @@ import {
   xtreamSeriesUrl,
 } from '../../../services/streams/xtream-urls';
 
-const DEFAULT_EXTENSION = 'mp4';
-
 /**
  * @param group the title, when the catalogue has it
  * @param extras what the title's page knows of the copy; it counts for more
@@ -56,7 +54,7 @@ function addressOf(
   extension: string,
 ): string {
   const toUrl = kind === 'vod' ? xtreamMovieUrl : xtreamSeriesUrl;
-  return toUrl(credentials, itemId, extension || DEFAULT_EXTENSION);
+  return toUrl(credentials, itemId, extension);
 }
 
 /** The provider's number in the film database may be another title's; then the catalogue knows that. */

@@ -1,9 +1,10 @@
 /** The viewer's own lists among the films or series: the watchlist, and what goes on. */
 
 import { translate } from '../../../i18n/translate';
+import { spacedEpisodeCode } from '../../../services/catalog/episode-names';
 import { groupTitlesSync, type TitleGroup } from '../../../services/catalog/title-group';
-import { versionTag } from '../../../services/catalog/title-names';
 import { posterUrl } from '../../../services/catalog/title-pictures';
+import { hiddenVersionTest } from '../../../services/catalog/visible-index';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { StorageService } from '../../../services/storage/storage-service';
 import {
@@ -55,9 +56,9 @@ export class SavedTitles implements SavedPart {
     if (!account) return [];
     const ids = this.watchlist().map(({ itemId }) => itemId);
     const locked = home.lockedAmong(ids.filter((id) => !home.groupForVersion(id)));
-    const hidden = StorageService.getHiddenVersionTags(account.id);
+    const isHidden = hiddenVersionTest(account.id);
     const titles = this.watchlist().flatMap((entry) => {
-      const isSecret = locked.has(entry.itemId) || hidden.includes(versionTag(entry.name));
+      const isSecret = locked.has(entry.itemId) || isHidden(entry);
       return home.groupForVersion(entry.itemId) ?? (isSecret ? [] : titleOf(entry));
     });
     return [...new Set(titles)];
@@ -74,7 +75,8 @@ export class SavedTitles implements SavedPart {
     const { container, versions } = this.host;
     this.starting?.abort();
     const { season, episode } = point.searchMeta ?? {};
-    const code = point.kind === 'episode' && season && episode ? ` S${season} · E${episode}` : '';
+    const code =
+      point.kind === 'episode' && season && episode ? ` ${spacedEpisodeCode(season, episode)}` : '';
     this.overlay.show({
       anchor: container.querySelector('.genre-home .focused')?.getBoundingClientRect() ?? null,
       resumeLabel: translate('common.resume') + code,

@@ -14,6 +14,7 @@ import {
 } from '../../../services/tmdb/title-details';
 import { tmdbResolver } from '../../../services/tmdb/title-facts';
 import { fetchTitleRecommendations } from '../../../services/tmdb/title-recommendations';
+import { decodePicture } from '../../toolkit/decode-picture';
 import { afterNextFrame } from '../../toolkit/frame-drawing';
 import type { CatalogHost } from '../catalog-host';
 
@@ -78,13 +79,8 @@ export class TitleDiscovery {
 
   private async showLogo(path: string, signal: AbortSignal): Promise<void> {
     if (!path || this.found.logo) return;
-    const picture = new Image();
-    picture.src = logoImageUrl(path);
-    const isThere = await picture.decode().then(
-      () => true,
-      () => false,
-    );
-    if (isThere) this.add({ logo: picture.src }, signal);
+    const logo = logoImageUrl(path);
+    if (await decodePicture(logo)) this.add({ logo }, signal);
   }
 
   private async findRelated(group: TitleGroup, signal: AbortSignal): Promise<void> {

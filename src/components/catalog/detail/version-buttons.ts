@@ -83,7 +83,7 @@ export function versionButton(version: VersionInfo, look: VersionLook): SafeMark
 }
 
 /** The names of the languages heard in a copy, those of the viewer's subtitles first. */
-export function audioNames(
+function audioNames(
   { entry, facts }: Pick<VersionInfo, 'entry' | 'facts'>,
   { viewerLanguages, subtitleLanguages }: Pick<VersionLook, 'viewerLanguages' | 'subtitleLanguages'>,
 ): string[] {

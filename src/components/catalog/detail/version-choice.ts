@@ -4,8 +4,8 @@ import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
 import type { CatalogCategory, CatalogIndexEntry } from '../../../services/catalog/catalog-entry';
 import { distinctVersions, type TitleGroup } from '../../../services/catalog/title-group';
-import { versionTag } from '../../../services/catalog/title-names';
 import { isUhdVersion, uhdCategoryIds } from '../../../services/catalog/version-filters';
+import { hiddenVersionTest } from '../../../services/catalog/visible-index';
 import { toIso6391 } from '../../../services/languages/iso-639';
 import { viewerLanguages } from '../../../services/languages/viewer-languages';
 import {
@@ -58,8 +58,8 @@ export class VersionChoice implements VersionsPart {
     const { account, kind, page } = this.host;
     if (!account) return;
     usageEvents.track('title_open', kind.catalogKind);
-    const hidden = StorageService.getHiddenVersionTags(account.id);
-    const versions = group.versions.filter(({ name }) => !hidden.includes(versionTag(name)));
+    const isHidden = hiddenVersionTest(account.id);
+    const versions = group.versions.filter((copy) => !isHidden(copy));
     const shown = versions.length < group.versions.length ? { ...group, versions } : group;
     const best = this.bestVersion(shown);
     if (!best) return;

@@ -1,5 +1,6 @@
 /** The large picture at the top of the home. Each comes decoded and fades in over the one before. */
 
+import { decodePicture } from '../../toolkit/decode-picture';
 import { cssUrl } from '../../toolkit/html';
 
 /** While the focus moves, pictures change at most this often. */
@@ -10,7 +11,7 @@ const PATIENCE_MS = 400;
 
 export class HeroPicture {
   readonly element = document.createElement('div');
-  /** Ready for a style; empty for none. */
+  /** Empty for none. */
   address = '';
   private wanted = '';
   private isPoster = false;
@@ -26,7 +27,7 @@ export class HeroPicture {
    * @param isAtOnce the focus rests; else the last of several wishes counts
    */
   show(url: string, isPoster: boolean, isAtOnce: boolean): void {
-    this.wanted = styleAddress(url);
+    this.wanted = url;
     this.isPoster = isPoster;
     if (isAtOnce || this.wanted === this.address) {
       clearTimeout(this.pacing);
@@ -42,7 +43,7 @@ export class HeroPicture {
 
   /** It may be wanted next. */
   prepare(url: string): void {
-    if (url) new Image().src = styleAddress(url);
+    if (url) new Image().src = url;
   }
 
   private change(): void {
@@ -60,12 +61,7 @@ export class HeroPicture {
     const waiting = setTimeout(() => this.fadeOut(), address ? PATIENCE_MS : 0);
     signal.addEventListener('abort', () => clearTimeout(waiting));
     if (!address) return;
-    const image = new Image();
-    image.src = address;
-    const isThere = await image.decode().then(
-      () => true,
-      () => false,
-    );
+    const isThere = await decodePicture(address);
     if (signal.aborted) return;
     clearTimeout(waiting);
     if (!isThere) {
@@ -86,11 +82,4 @@ export class HeroPicture {
       void layer.animate({ opacity: 0 }, FADE_MS).finished.then(() => layer.remove());
     }
   }
-}
-
-/** Without the signs that mean something in a style. */
-function styleAddress(url: string): string {
-  return url.replace(/["'()\\\s]/g, (sign) =>
-    /['()]/.test(sign) ? `%${sign.charCodeAt(0).toString(16)}` : encodeURIComponent(sign),
-  );
 }

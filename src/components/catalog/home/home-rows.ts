@@ -270,7 +270,7 @@ function narrowed(rows: readonly CatalogRow[], narrowing: Narrowing | null): rea
 }
 
 /** New titles in a language that the viewer understands come before the others. */
-export function languagesFirst(row: CatalogRow, languages: readonly string[]): CatalogRow {
+function languagesFirst(row: CatalogRow, languages: readonly string[]): CatalogRow {
   if (row.id !== ROWS.newReleases && row.id !== ROWS.recentlyAdded) return row;
   const isUnderstood = ({ originalLanguage }: TitleGroup) => languages.includes(originalLanguage);
   const first = row.titles.filter(isUnderstood);

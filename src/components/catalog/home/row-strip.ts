@@ -48,8 +48,4 @@ export class RowStrip {
     }
     this.element.style.transform = `translateY(${-rowsOffset(place)}px)`;
   }
-
-  get isEmpty(): boolean {
-    return this.rows.length === 0;
-  }
 }
