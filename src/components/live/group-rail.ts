@@ -28,9 +28,10 @@ import {
   VIEW_TOGGLE_ID,
 } from '../channels/group-entries';
 import { sourceTabs } from '../channels/source-tabs';
-import { CHECK_ICON, CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
+import { CHEVRON_LEFT_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { LongList } from '../toolkit/long-list';
+import { tickBox } from '../toolkit/tick-box';
 import { isEditing } from './list-editor';
 import { COLUMN_SIZE, type ListParts } from './list-view';
 
@@ -245,7 +246,7 @@ export class GroupRail {
 function toggleRow(label: string, place: SafeMarkup, isOn: boolean): SafeMarkup {
   return html`<div class="group-row view-toggle ${isOn ? 'is-on' : ''}" data-key="g:${VIEW_TOGGLE_ID}" data-focusable
     data-live-view-toggle role="checkbox" aria-checked="${isOn}" ${place}>
-    <span class="view-toggle-mark">${raw(CHECK_ICON)}</span>
+    ${tickBox(isOn)}
     <span class="group-name">${label}</span>
   </div>`;
 }

@@ -1,10 +1,10 @@
 /** A titled list of actions, some with a colour key as a short cut. */
 
 import { platform } from '../../platform/platform';
-import { closeBoxButton } from './close-box';
+import { ChoiceDialog } from './choice-dialog';
 import { html } from './html';
 import type { ColourKey, KeyAction } from './key-action';
-import { isBesideDialog, OverlayElement } from './overlay-element';
+import { dialogMarkup } from './overlay-element';
 
 export interface MenuAction {
   /** Handed back when the action is chosen. */
@@ -14,23 +14,16 @@ export interface MenuAction {
 }
 
 export class ActionMenu {
-  private title = '';
   private actions: readonly MenuAction[] = [];
-  private focusIdx = 0;
   private onChoose: ((id: string) => void) | null = null;
   private onCancel: (() => void) | null = null;
-  private readonly overlay = new OverlayElement(
-    'channel-version-picker action-menu',
-    (target) => {
-      const option = optionAt(target);
-      if (option !== null) this.choose(option);
-      else if (isBesideDialog(target)) this.cancel();
-    },
-    (target) => this.focus(optionAt(target) ?? this.focusIdx),
-  );
+  private readonly dialog = new ChoiceDialog('action-menu', {
+    onChoose: (index) => this.choose(index),
+    onBack: () => this.cancel(),
+  });
 
   get visible(): boolean {
-    return this.overlay.visible;
+    return this.dialog.visible;
   }
 
   show(
@@ -39,46 +32,34 @@ export class ActionMenu {
     onChoose: (id: string) => void,
     onCancel: () => void = () => {},
   ): void {
-    this.title = title;
     this.actions = actions;
     this.onChoose = onChoose;
     this.onCancel = onCancel;
-    this.focusIdx = 0;
-    this.overlay.show();
-    this.render();
-    this.overlay.revealFocused();
+    const options = actions.map(
+      (
+        { id, label, key },
+        index,
+      ) => html`<button type="button" class="channel-version-option action-menu-option"
+        data-menu-idx="${index}" data-menu-id="${id}"><span class="channel-version-label">${label}</span>${
+          key && !platform.pointer ? html`<span class="edit-key key-${key}"></span>` : ''
+        }</button>`,
+    );
+    this.dialog.show(
+      dialogMarkup(title, html`<div class="channel-version-list">${options}</div>`, 'action-menu-dialog'),
+    );
   }
 
   hide(): void {
-    this.overlay.hide();
+    this.dialog.hide();
     this.onChoose = null;
     this.onCancel = null;
   }
 
   /** True while the menu is open: it takes every action. */
   handleAction(action: KeyAction): boolean {
-    if (!this.visible) return false;
-    switch (action) {
-      case 'up':
-        this.moveFocus(-1);
-        break;
-      case 'down':
-        this.moveFocus(1);
-        break;
-      case 'select':
-        this.choose(this.focusIdx);
-        break;
-      case 'back':
-        this.cancel();
-        break;
-      case 'red':
-      case 'green':
-      case 'yellow':
-      case 'blue': {
-        const index = this.actions.findIndex(({ key }) => key === action);
-        if (index >= 0) this.choose(index);
-      }
-    }
+    const index = this.visible ? this.actions.findIndex(({ key }) => key === action) : -1;
+    if (index < 0) return this.dialog.handleAction(action);
+    this.choose(index);
     return true;
   }
 
@@ -95,36 +76,4 @@ export class ActionMenu {
     this.hide();
     onCancel?.();
   }
-
-  private moveFocus(delta: number): void {
-    const count = this.actions.length;
-    this.focus((this.focusIdx + delta + count) % count);
-    this.overlay.revealFocused();
-  }
-
-  private focus(index: number): void {
-    if (index === this.focusIdx) return;
-    this.focusIdx = index;
-    this.render();
-  }
-
-  private render(): void {
-    const options = this.actions.map(
-      ({ id, label, key }, index) => html`<button type="button"
-        class="channel-version-option action-menu-option ${index === this.focusIdx ? 'focused' : ''}"
-        data-menu-idx="${index}" data-menu-id="${id}"><span class="channel-version-label">${label}</span>${
-          key && !platform.pointer ? html`<span class="edit-key key-${key}"></span>` : ''
-        }</button>`,
-    );
-    this.overlay.draw(html`<div class="channel-version-dialog action-menu-dialog" data-box role="dialog">
-      ${closeBoxButton()}
-      <h2 class="channel-version-title">${this.title}</h2>
-      <div class="channel-version-list">${options}</div>
-    </div>`);
-  }
-}
-
-function optionAt(target: Element): number | null {
-  const index = target.closest('[data-menu-idx]')?.getAttribute('data-menu-idx');
-  return index ? Number(index) : null;
 }

@@ -14,11 +14,11 @@ import {
   toggleEveryOption,
   toggleValue,
 } from './checklist-selection';
-import { closeBoxButton } from './close-box';
-import { CHECK_ICON } from './glyphs';
-import { html, raw, type SafeMarkup } from './html';
+import { ChoiceDialog } from './choice-dialog';
+import { html, type SafeMarkup } from './html';
 import type { KeyAction } from './key-action';
-import { isBesideDialog, OverlayElement } from './overlay-element';
+import { dialogMarkup } from './overlay-element';
+import { tickBox } from './tick-box';
 
 export type {
   ChecklistChoice,
@@ -50,23 +50,18 @@ const RANKS = [
 
 export class ChecklistPicker {
   private config: ChecklistConfig | null = null;
-  private rows: readonly ChecklistRow[] = [];
+  /** The rows of which each does something: all but the headings. */
+  private choices: readonly ChecklistRow[] = [];
   private choice: ChecklistChoice = [];
   private initialChoice: ChecklistChoice = [];
-  private focusIdx = 0;
-  private element: HTMLElement | null = null;
-  private readonly overlay = new OverlayElement(
-    'channel-version-picker checklist-picker',
-    (target) => {
-      const row = rowAt(target);
-      if (row !== null) this.clickRow(row);
-      else if (isBesideDialog(target)) this.finish();
-    },
-    (target) => this.focus(rowAt(target) ?? this.focusIdx),
-  );
+  private readonly dialog = new ChoiceDialog('checklist-picker', {
+    onChoose: (row) => this.activate(this.choices[row]),
+    onBack: () => this.goBack(),
+    onBeside: () => this.finish(),
+  });
 
   get visible(): boolean {
-    return this.overlay.visible;
+    return this.dialog.visible;
   }
 
   /** The ticked values in rank order, or null for all. */
@@ -76,29 +71,20 @@ export class ChecklistPicker {
 
   show(config: ChecklistConfig): void {
     this.config = config;
-    this.rows = checklistRows(config);
+    this.choices = checklistRows(config).filter(({ kind }) => kind !== 'section');
     this.choice = openingChoice(config);
     this.initialChoice = this.choice;
-    this.focusIdx = openingRow(config, this.rows, this.choice);
-    this.element = this.overlay.show();
-    this.element.querySelector('.channel-version-list')?.scrollTo({ top: 0, behavior: 'instant' });
-    this.render();
-    this.overlay.revealFocused();
+    this.dialog.show(this.markup(config), openingRow(config, this.choices, this.choice));
   }
 
   hide(): void {
-    this.overlay.hide();
+    this.dialog.hide();
     this.config = null;
   }
 
   /** True while the picker is open: it takes every action. */
   handleAction(action: KeyAction): boolean {
-    if (!this.visible) return false;
-    if (action === 'up') this.moveFocus(-1);
-    else if (action === 'down') this.moveFocus(1);
-    else if (action === 'select') this.activate(this.focusIdx);
-    else if (action === 'back') this.goBack();
-    return true;
+    return this.dialog.handleAction(action);
   }
 
   private goBack(): void {
@@ -111,42 +97,10 @@ export class ChecklistPicker {
     onBack();
   }
 
-  private moveFocus(delta: number): void {
-    const count = this.rows.length;
-    let next = this.focusIdx;
-    for (let steps = 0; steps < count; steps++) {
-      next = (next + delta + count) % count;
-      if (this.rows[next]!.kind !== 'section') break;
-    }
-    this.focus(next);
-    this.overlay.revealFocused();
-  }
-
-  /** Moves the mark only: drawing hundreds of rows for each key would be slow. */
-  private focus(index: number): void {
-    if (index === this.focusIdx || this.rows[index]?.kind === 'section') return;
-    this.rowElement(this.focusIdx)?.classList.remove('focused');
-    this.rowElement(index)?.classList.add('focused');
-    this.focusIdx = index;
-  }
-
-  private rowElement(index: number): Element | null {
-    return this.element?.querySelector(`[data-checklist-idx="${index}"]`) ?? null;
-  }
-
-  private clickRow(index: number): void {
-    if (this.rows[index]?.kind === 'section') return;
-    this.focusIdx = index;
-    this.activate(index);
-  }
-
-  private activate(index: number): void {
+  private activate(row: ChecklistRow | undefined): void {
     const { config } = this;
-    const row = this.rows[index];
     if (!config || !row) return;
     switch (row.kind) {
-      case 'section':
-        return;
       case 'done':
         this.finish();
         return;
@@ -168,7 +122,7 @@ export class ChecklistPicker {
         }
         this.choice = toggleValue(this.choice, row.option.value, config);
     }
-    this.render();
+    this.dialog.draw(this.markup(config));
   }
 
   private finish(): void {
@@ -179,19 +133,14 @@ export class ChecklistPicker {
     config.onDone(selection, changed);
   }
 
-  private render(): void {
-    const { config } = this;
-    if (!config) return;
+  private markup(config: ChecklistConfig): SafeMarkup {
     const ranks = new Map(this.choice?.map((value, index) => [value, index + 1]));
-    const rows = this.rows.map((row, index) => this.renderRow(config, row, index, ranks));
-    this.overlay.draw(html`<div class="channel-version-dialog checklist-picker-dialog ${
-      config.single ? 'is-single' : ''
-    }" data-box role="dialog">
-      ${closeBoxButton()}
-      <h2 class="channel-version-title">${config.title}</h2>
-      <p class="channel-version-hint">${config.hint}</p>
-      <div class="channel-version-list">${rows}</div>
-    </div>`);
+    const rows = checklistRows(config).map((row, index) => this.renderRow(config, row, index, ranks));
+    return dialogMarkup(
+      config.title,
+      html`<p class="channel-version-hint">${config.hint}</p><div class="channel-version-list">${rows}</div>`,
+      `checklist-picker-dialog ${config.single ? 'is-single' : ''}`,
+    );
   }
 
   private renderRow(
@@ -200,9 +149,8 @@ export class ChecklistPicker {
     index: number,
     ranks: ReadonlyMap<string, number>,
   ): SafeMarkup {
-    const focused = index === this.focusIdx ? 'focused' : '';
     const button = (name: string, label: string | undefined) => html`<button type="button"
-      class="channel-version-option channel-version-close ${name} ${focused}"
+      class="channel-version-option channel-version-close ${name}"
       data-checklist-idx="${index}"><span class="channel-version-label">${label}</span></button>`;
     const tick = (
       isOn: boolean,
@@ -210,8 +158,7 @@ export class ChecklistPicker {
       note: SafeMarkup | null,
     ) => html`<button type="button"
       role="checkbox" aria-checked="${isOn}" data-checklist-idx="${index}"
-      class="channel-version-option checklist-picker-option ${isOn ? 'is-on' : ''} ${focused}"><span
-      class="checklist-picker-mark">${raw(CHECK_ICON)}</span><span
+      class="channel-version-option checklist-picker-option ${isOn ? 'is-on' : ''}">${tickBox(isOn, 'checklist-picker-mark')}<span
       class="channel-version-label">${label}</span>${note}</button>`;
 
     switch (row.kind) {
@@ -237,11 +184,6 @@ export class ChecklistPicker {
       }
     }
   }
-}
-
-function rowAt(target: Element): number | null {
-  const index = target.closest('[data-checklist-idx]')?.getAttribute('data-checklist-idx');
-  return index ? Number(index) : null;
 }
 
 function renderNote({ meta }: ChecklistOption, rank: number | undefined): SafeMarkup | null {

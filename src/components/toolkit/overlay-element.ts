@@ -1,6 +1,7 @@
 /** The element that an overlay draws itself into: made on first use, then only hidden and shown. */
 
-import type { SafeMarkup } from './html';
+import { closeBoxButton } from './close-box';
+import { html, type SafeMarkup } from './html';
 import { morph } from './morph';
 
 export class OverlayElement {
@@ -55,6 +56,15 @@ export class OverlayElement {
     document.body.append(element);
     return element;
   }
+}
+
+/** A dialog with a title, as menus and pickers have it. */
+export function dialogMarkup(title: string | SafeMarkup, content: SafeMarkup, look = ''): SafeMarkup {
+  return html`<div class="channel-version-dialog ${look}" data-box role="dialog">
+    ${closeBoxButton()}
+    <h2 class="channel-version-title"><bdi>${title}</bdi></h2>
+    ${content}
+  </div>`;
 }
 
 /** Whether a click in an overlay missed its dialog. */

@@ -2,10 +2,10 @@
 
 import { translate } from '../../../i18n/translate';
 import { clamp } from '../../../services/clamp';
+import { ChoiceDialog } from '../../toolkit/choice-dialog';
 import { closeBoxButton } from '../../toolkit/close-box';
-import { html } from '../../toolkit/html';
+import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
-import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
 
 export interface ResumeChoice {
   /** What the menu stands beside; null puts it into the middle. */
@@ -24,7 +24,6 @@ interface Size {
   height: number;
 }
 
-const RESUME_MENU_ENTRIES = 4;
 /** Between the menu and what it stands beside. */
 const RESUME_MENU_GAP = 12;
 /** Kept to every edge of the window. */
@@ -32,76 +31,18 @@ const RESUME_MENU_MARGIN = 24;
 
 export class ResumeChoiceMenu {
   private choice: ResumeChoice | null = null;
-  private focusIdx = 0;
-  private element: HTMLElement | null = null;
-  private readonly overlay = new OverlayElement(
-    'channel-version-picker resume-choice-menu',
-    (target) => {
-      const entry = entryAt(target);
-      if (entry !== null) this.activate(entry);
-      else if (isBesideDialog(target)) this.hide();
-    },
-    (target) => this.focus(entryAt(target) ?? this.focusIdx),
-  );
+  private readonly dialog = new ChoiceDialog('resume-choice-menu', {
+    onChoose: (entry) => this.activate(entry),
+    onBack: () => this.hide(),
+  });
 
   get visible(): boolean {
-    return this.overlay.visible;
+    return this.dialog.visible;
   }
 
   show(choice: ResumeChoice): void {
     this.choice = choice;
-    this.focusIdx = 0;
-    this.element = this.overlay.show();
-    this.render();
-  }
-
-  hide(): void {
-    this.overlay.hide();
-    this.choice = null;
-  }
-
-  /** True while the menu is open: it takes every action. */
-  handleAction(action: KeyAction): boolean {
-    if (!this.visible) return false;
-    if (action === 'up') this.focus((this.focusIdx + RESUME_MENU_ENTRIES - 1) % RESUME_MENU_ENTRIES);
-    else if (action === 'down') this.focus((this.focusIdx + 1) % RESUME_MENU_ENTRIES);
-    else if (action === 'select') this.activate(this.focusIdx);
-    else if (action === 'back') this.hide();
-    return true;
-  }
-
-  private activate(entry: number): void {
-    const { choice } = this;
-    this.hide();
-    if (entry === 0) choice?.onResume();
-    else if (entry === 1) choice?.onDetails();
-    else if (entry === 2) choice?.onRemove();
-  }
-
-  private focus(entry: number): void {
-    if (entry === this.focusIdx) return;
-    this.focusIdx = entry;
-    this.render();
-  }
-
-  private render(): void {
-    const { choice, element } = this;
-    if (!choice || !element) return;
-    const labels = [
-      choice.resumeLabel ?? translate('common.resume'),
-      translate('catalog.viewDetails'),
-      translate('catalog.removeContinue'),
-      translate('common.close'),
-    ];
-    const entries = labels.map(
-      (label, index) => html`<button type="button" data-index="${index}"
-        class="channel-version-option resume-choice-option ${index === this.focusIdx ? 'focused' : ''}"><span
-        class="channel-version-label">${label}</span></button>`,
-    );
-    const close = entries.pop();
-    this.overlay.draw(html`<div class="channel-version-dialog resume-choice-panel" data-box role="dialog">
-      ${closeBoxButton()}${entries}<hr class="resume-choice-line">${close}
-    </div>`);
+    const element = this.dialog.show(menuMarkup(choice));
     const panel = element.querySelector<HTMLElement>('.resume-choice-panel')!;
     const { left, top } = menuPlace(
       choice.anchor,
@@ -111,6 +52,41 @@ export class ResumeChoiceMenu {
     panel.style.left = `${left}px`;
     panel.style.top = `${top}px`;
   }
+
+  hide(): void {
+    this.dialog.hide();
+    this.choice = null;
+  }
+
+  /** True while the menu is open: it takes every action. */
+  handleAction(action: KeyAction): boolean {
+    return this.dialog.handleAction(action);
+  }
+
+  private activate(entry: number): void {
+    const { choice } = this;
+    this.hide();
+    if (entry === 0) choice?.onResume();
+    else if (entry === 1) choice?.onDetails();
+    else if (entry === 2) choice?.onRemove();
+  }
+}
+
+function menuMarkup({ resumeLabel }: ResumeChoice): SafeMarkup {
+  const labels = [
+    resumeLabel ?? translate('common.resume'),
+    translate('catalog.viewDetails'),
+    translate('catalog.removeContinue'),
+    translate('common.close'),
+  ];
+  const entries = labels.map(
+    (label, index) => html`<button type="button" data-index="${index}"
+      class="channel-version-option resume-choice-option"><span class="channel-version-label">${label}</span></button>`,
+  );
+  const close = entries.pop();
+  return html`<div class="channel-version-dialog resume-choice-panel" data-box role="dialog">
+    ${closeBoxButton()}${entries}<hr class="resume-choice-line">${close}
+  </div>`;
 }
 
 /** To the right of what it belongs to, else to its left, and always within the window. */
@@ -124,9 +100,4 @@ export function menuPlace(anchor: Box | null, menu: Size, window: Size): { left:
     left: clamp(left, least, room.left - least),
     top: clamp(anchor.top, least, room.top - least),
   };
-}
-
-function entryAt(target: Element): number | null {
-  const index = target.closest('[data-index]')?.getAttribute('data-index');
-  return index ? Number(index) : null;
 }

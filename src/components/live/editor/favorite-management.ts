@@ -5,10 +5,11 @@ import { channelStore } from '../../../services/channels/channel-store';
 import { type Channel, FAVORITES } from '../../../services/playlist/channel';
 import { streamKey } from '../../../services/sources/stream-keys';
 import { StorageService } from '../../../services/storage/storage-service';
-import { CHECK_ICON, STAR_ICON } from '../../toolkit/glyphs';
-import { html, raw, type SafeMarkup } from '../../toolkit/html';
+import { STAR_ICON } from '../../toolkit/glyphs';
+import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
+import { tickBox } from '../../toolkit/tick-box';
 import { showToast } from '../../toolkit/toast';
 import type { ListEditorHooks } from '../list-editor';
 import { editTargetForElement } from './edit-target';
@@ -82,7 +83,7 @@ export class FavoriteManagement {
   /** The box to tick in a channel's row. */
   tick(channel: Channel): SafeMarkup {
     const isOn = this.isSelected(channel);
-    return html`<span class="favorite-tick ${isOn ? 'is-on' : ''}" role="checkbox" aria-checked="${isOn}">${raw(CHECK_ICON)}</span>`;
+    return html`<span role="checkbox" aria-checked="${isOn}">${tickBox(isOn)}</span>`;
   }
 
   hints(): SafeMarkup {

@@ -10,14 +10,13 @@ import type { Channel } from '../../../services/playlist/channel';
 import { MappingSearchClient } from '../../../services/search/mapping-search-client';
 import { streamKey } from '../../../services/sources/stream-keys';
 import type { MappingCandidate, MappingSearchEntry } from '../../../worker/mapping-search';
-import { closeBoxButton } from '../../toolkit/close-box';
 import { query } from '../../toolkit/elements';
 import { textFieldMarkup } from '../../toolkit/form-controls';
 import { SEARCH_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { type FocusHolder, LongList } from '../../toolkit/long-list';
-import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { dialogMarkup, isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
 import { backHint } from './hint-bar';
 
 const ROW_HEIGHT = 72;
@@ -242,17 +241,15 @@ export class MappingPicker implements FocusHolder {
     const { channel, text, searching, candidates, list } = this;
     if (!channel) return;
     list.beforeDrawing();
-    this.overlay.draw(html`<div class="channel-version-dialog mapping-dialog" data-box role="dialog">
-      ${closeBoxButton()}
-      <h2 class="channel-version-title" dir="auto">${translate('channel.editEpgTitle', { name: channel.name })}</h2>
-      <label class="mapping-search">${raw(SEARCH_ICON)}${textFieldMarkup(
-        html`data-key="epg-search" data-search-pending="${searching !== null}" data-search-query="${searching ? '' : text}"`,
-        { value: text, placeholder: translate('channel.editEpgSearch') },
-      )}</label>
+    const content = html`<label class="mapping-search">${raw(SEARCH_ICON)}${textFieldMarkup(
+      html`data-key="epg-search" data-search-pending="${searching !== null}" data-search-query="${searching ? '' : text}"`,
+      { value: text, placeholder: translate('channel.editEpgSearch') },
+    )}</label>
       <div class="mapping-list" data-key="epg-list">${list.markup()}</div>
       ${candidates.length || searching ? null : html`<p class="mapping-empty" data-key="epg-empty">${translate('channel.editEpgEmpty')}</p>`}
-      ${backHint()}
-    </div>`);
+      ${backHint()}`;
+    const title = translate('channel.editEpgTitle', { name: channel.name });
+    this.overlay.draw(dialogMarkup(title, content, 'mapping-dialog'));
     list.afterDrawing();
     this.focused?.classList.add('focused'); // the drawing knows nothing of it
   }

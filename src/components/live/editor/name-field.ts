@@ -1,11 +1,10 @@
 /** Where the viewer types a name: in place of the old one in the list, or in a box of its own. */
 
-import { closeBoxButton } from '../../toolkit/close-box';
 import { query } from '../../toolkit/elements';
 import { textFieldMarkup } from '../../toolkit/form-controls';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
-import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { dialogMarkup, isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
 
 export function nameFieldMarkup(key: string, value: string, placeholder = ''): SafeMarkup {
   return textFieldMarkup(html`data-key="${key}" data-name-field`, {
@@ -60,11 +59,8 @@ export class NamePrompt {
     this.element = element;
     this.handlers = handlers;
     element.replaceChildren(); // the text typed last time
-    this.overlay.draw(html`<div class="channel-version-dialog name-prompt-dialog" data-box role="dialog">
-      ${closeBoxButton()}
-      <h2 class="channel-version-title">${title}</h2>
-      ${nameFieldMarkup('new-group', '', placeholder)}
-    </div>`);
+    const field = nameFieldMarkup('new-group', '', placeholder);
+    this.overlay.draw(dialogMarkup(title, field, 'name-prompt-dialog'));
     focusNameField(element);
   }
 

@@ -10,10 +10,9 @@ import { epgStore } from '../../../services/guide/epg-store';
 import { formatEpgOffset } from '../../../services/guide/guide-offset';
 import type { Channel } from '../../../services/playlist/channel';
 import { streamKey } from '../../../services/sources/stream-keys';
-import { closeBoxButton } from '../../toolkit/close-box';
 import { html } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
-import { isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { dialogMarkup, isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
 import { backHint } from './hint-bar';
 
 const { OFFSET_STEP_MINUTES: STEP, OFFSET_MAX_MINUTES: MOST } = CONFIG.EPG;
@@ -82,10 +81,8 @@ export class OffsetPicker {
       return;
     }
     const offset = formatEpgOffset(epgStore.getSourceOffsetMinutes(channel));
-    this.overlay.draw(html`<div class="channel-version-dialog offset-dialog" data-box role="dialog">
-      ${closeBoxButton()}
-      <h2 class="channel-version-title">${translate('settings.timeCorrection')}${colon()}<bdi>${channel.name}</bdi></h2>
-      <div class="offset-total">${formatEpgOffset(totalOffset(channel))}</div>
+    const title = html`${translate('settings.timeCorrection')}${colon()}<bdi>${channel.name}</bdi>`;
+    const content = html`<div class="offset-total">${formatEpgOffset(totalOffset(channel))}</div>
       <div class="offset-buttons">
         <button type="button" class="confirmation-btn" data-key="epg-offset:earlier" data-epg-offset-delta="${-STEP}"
           aria-label="${translate('settings.offsetEarlier')}">−</button>
@@ -94,8 +91,8 @@ export class OffsetPicker {
           aria-label="${translate('settings.offsetLater')}">+</button>
       </div>
       <p class="channel-version-hint">${translate('channel.editEpgOffsetHint')}</p>
-      ${backHint()}
-    </div>`);
+      ${backHint()}`;
+    this.overlay.draw(dialogMarkup(title, content));
   }
 }
 
