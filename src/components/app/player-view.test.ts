@@ -44,6 +44,10 @@ function over(state: State = {}) {
       view.handleAction(action);
       return caused();
     },
+    leave() {
+      view.dismissPrompt();
+      return caused();
+    },
   };
 }
 
@@ -112,4 +116,8 @@ test('the right edge opens the menu once for each visit', () => {
   expect(at({ x: 1900 })).toEqual([]); // a key has closed it meanwhile
   at({ x: 1840 });
   expect(at({ x: 1850 })).toEqual(['menu.show']);
+});
+
+test('a menu that is open when an episode ends is gone with the next one', () => {
+  expect(over({ menu: OPEN }).leave()).toContain('menu.hide');
 });

@@ -37,9 +37,13 @@ export class PlayerView implements AppView {
     return player.isEpisodePromptVisible || player.subtitleOffsetOpen;
   }
 
+  /** The panels go, too: an episode may end, or a reminder call, while one is open. */
   dismissPrompt(): void {
-    this.screens.player.closeSubtitleSearch();
-    this.screens.player.closeSubtitleOffset();
+    const { player, sidebar, menu } = this.screens;
+    player.closeSubtitleSearch();
+    player.closeSubtitleOffset();
+    sidebar.hide();
+    menu.hide();
   }
 
   // Keys
