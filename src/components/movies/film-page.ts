@@ -1,10 +1,6 @@
 /** The page of a film: what it is, its copies, and the ways to play it. */
 
-import { listed } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
-import { titleKey } from '../../services/catalog/catalog-entry';
-import { localizedGenreName } from '../../services/catalog/rows/genre-names';
-import { titleYear } from '../../services/catalog/title-pictures';
 import { cachedVodInfo } from '../../services/catalog/xtream-lists';
 import { readMovieHash } from '../../services/media/movie-hash';
 import type { PreviewCandidate } from '../../services/media/preview-choice';
@@ -16,11 +12,16 @@ import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { TitlePage } from '../catalog/catalog-host';
-import { listPlayedCopy } from '../catalog/detail/saved-titles';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
-import { type OpenedCopy, type ShownTitle, TitlePageBase } from '../catalog/detail/title-page';
+import {
+  type OpenedCopy,
+  type ProviderFacts,
+  type ShownTitle,
+  TitlePageBase,
+} from '../catalog/detail/title-page';
 import { versionLabel } from '../catalog/detail/version-buttons';
+import { listPlayedCopy } from '../catalog/watchlist';
 import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
 import { FILMS, filmOf, filmUrl } from './films';
 
@@ -90,26 +91,23 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
     );
   }
 
-  private facts({ film, info }: ShownFilm): string[] {
-    const { extras, currentGroup } = this.host;
-    const [year = ''] = /\d{4}/.exec(info?.releaseDate ?? '') ?? [];
+  private facts(shown: ShownFilm): string[] {
+    const { film, info } = shown;
+    const { extras } = this.host;
     const seconds = FILMS.versionFactsForItem(film)?.durationSeconds || info?.durationSecs || 0;
     const minutes = Math.floor(seconds / 60);
-    const genres = (currentGroup?.genres ?? []).map((id) => localizedGenreName('movies', id)).filter(Boolean);
     return [
-      year || String((currentGroup && titleYear(currentGroup)) || ''),
+      this.year(shown),
       minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
-      listed(genres.slice(0, 3)) || (info?.genre ?? ''),
+      this.genres(shown),
       extras.originalTitleLine(),
       extras.detailRating(film.rating),
       FILMS.resolutionForItem(film),
     ];
   }
 
-  opinionKey(): string {
-    const { shown } = this;
-    if (this.host.currentGroup) return this.host.currentGroup.key;
-    return shown ? titleKey(shown.info?.tmdbId ?? '', shown.film.name, shown.film.streamId) : '';
+  protected known({ film, info }: ShownFilm): ProviderFacts {
+    return { item: film, details: info };
   }
 
   selectExtra(element: HTMLElement): boolean {
@@ -142,10 +140,6 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
 
   private resumePoint({ film }: ShownFilm): ResumePoint | null {
     return filmResumePoint(film, this.host.currentGroup?.versions);
-  }
-
-  private tmdbId({ info }: ShownFilm): string {
-    return this.host.extras.titleTmdbId(info?.tmdbId ?? '');
   }
 
   private searchMeta(shown: ShownFilm) {

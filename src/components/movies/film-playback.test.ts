@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
-import { listPlayedCopy } from '../catalog/detail/saved-titles';
+import { listPlayedCopy } from '../catalog/watchlist';
 import { filmPlayback, filmResumePoint } from './film-playback';
 import { filmOf } from './films';
 

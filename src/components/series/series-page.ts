@@ -1,10 +1,8 @@
 /** The page of a series: what it is, its copies, its seasons and episodes. */
 
-import { colon, listed } from '../../i18n/punctuation';
+import { colon } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
-import { titleKey } from '../../services/catalog/catalog-entry';
 import { spacedEpisodeCode } from '../../services/catalog/episode-names';
-import { localizedGenreName } from '../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { createLogger } from '../../services/log/logger';
@@ -18,10 +16,10 @@ import { subtitleTitleKey } from '../../services/subtitles/title-languages';
 import { XtreamRequestError } from '../../services/xtream/xtream-client';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
-import { listPlayedCopy } from '../catalog/detail/saved-titles';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton, titleButton } from '../catalog/detail/title-frame';
-import { type OpenedCopy, TitlePageBase } from '../catalog/detail/title-page';
+import { type OpenedCopy, type ProviderFacts, TitlePageBase } from '../catalog/detail/title-page';
+import { listPlayedCopy } from '../catalog/watchlist';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { numberRanges } from '../toolkit/number-ranges';
@@ -167,15 +165,14 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     return html`<p class="season-message" data-key="seasons" role="status">${message}</p>`;
   }
 
-  private facts({ info, series }: OpenSeries): string[] {
-    const { extras, currentGroup } = this.host;
-    const [year = ''] = /\d{4}/.exec(info?.about.releaseDate ?? '') ?? [];
+  private facts(shown: OpenSeries): string[] {
+    const { series } = shown;
+    const { extras } = this.host;
     const list = numberRanges(this.versionExtent(series.seriesId)?.seasons ?? []);
-    const genres = (currentGroup?.genres ?? []).map((id) => localizedGenreName('series', id)).filter(Boolean);
     return [
-      year || String(currentGroup?.year || ''),
+      this.year(shown),
       list && translate('catalog.versionSeasons', { list }),
-      listed(genres.slice(0, 3)) || (info?.about.genre ?? ''),
+      this.genres(shown),
       extras.originalTitleLine(),
       extras.detailRating(series.rating),
     ];
@@ -219,10 +216,8 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     return this.shown?.copies.extent(copyId) ?? null;
   }
 
-  opinionKey(): string {
-    const { shown } = this;
-    if (this.host.currentGroup) return this.host.currentGroup.key;
-    return shown ? titleKey(shown.info?.about.tmdbId ?? '', shown.series.name, shown.series.seriesId) : '';
+  protected known({ info, series }: OpenSeries): ProviderFacts {
+    return { item: series, details: info?.about ?? null };
   }
 
   // Keys
@@ -379,10 +374,6 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
       title: this.host.extras.detailDisplayName(shown.series.name),
       searchMeta: { season, episode, ...(tmdbId > 0 && { tmdbId }) },
     };
-  }
-
-  private tmdbId({ info }: OpenSeries): string {
-    return this.host.extras.titleTmdbId(info?.about.tmdbId ?? '');
   }
 }
 

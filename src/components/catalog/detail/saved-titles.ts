@@ -16,6 +16,7 @@ import { sourceCredentials } from '../../../services/streams/xtream-urls';
 import { answerWithin } from '../../../services/timing/waiting';
 import { hideToast, showToast } from '../../toolkit/toast';
 import type { CatalogHost, SavedPart } from '../catalog-host';
+import { toggleListed } from '../watchlist';
 import { ResumeChoiceMenu } from './resume-choice-menu';
 import { resumedPlayback } from './resumed-playback';
 
@@ -36,14 +37,10 @@ export class SavedTitles implements SavedPart {
   toggleGroupWatchlist(group: TitleGroup): boolean | undefined {
     const { account, kind, versions } = this.host;
     if (!account) return undefined;
-    const { watchlistKind } = kind;
-    const listed = this.watchlist().filter(({ itemId }) => group.versions.some(({ id }) => id === itemId));
-    for (const { itemId } of listed) StorageService.removeWatchlist(account.id, watchlistKind, itemId);
-    if (listed.length > 0) return false;
     const best = versions.bestVersion(group);
     if (!best) return undefined;
     const entry = kind.watchlistEntryFor(kind.itemFromIndex(account.id, best), account.id);
-    return StorageService.toggleWatchlist({ ...entry, poster: posterUrl(group) || entry.poster });
+    return toggleListed({ ...entry, poster: posterUrl(group) || entry.poster }, group.versions);
   }
 
   watchlistIds(): ReadonlySet<string> {
@@ -114,23 +111,6 @@ export class SavedTitles implements SavedPart {
     showToast(translate('catalog.removedContinue'));
     if (home.genreCatalog) home.showGenreHome();
   }
-}
-
-/**
- * The viewer's list names one copy of a title, and the player takes off what was watched: so from now on it names the
- * copy that plays.
- *
- * @param played as the list would name it
- */
-export function listPlayedCopy(played: WatchlistEntry, copies: readonly { id: string }[] = []): void {
-  const { accountId, kind, itemId } = played;
-  if (StorageService.isWatchlisted(accountId, kind, itemId)) return;
-  const ids = new Set(copies.map(({ id }) => id));
-  const listed = StorageService.getWatchlist(accountId, kind).find((entry) => ids.has(entry.itemId));
-  if (!listed) return;
-  StorageService.removeWatchlist(accountId, kind, listed.itemId);
-  const { poster, rating, addedAt } = listed;
-  StorageService.toggleWatchlist({ ...played, poster, rating, addedAt });
 }
 
 /** Nothing when it fails or takes too long. */

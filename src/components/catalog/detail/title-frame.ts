@@ -4,14 +4,13 @@
  */
 
 import { translate } from '../../../i18n/translate';
-import { StorageService } from '../../../services/storage/storage-service';
 import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { PLAY_ICON, watchlistIcon } from '../../toolkit/glyphs';
 import { cssUrl, html, raw, type SafeMarkup } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
-import { showToast } from '../../toolkit/toast';
 import { type CatalogHost, type CatalogItem, itemId } from '../catalog-host';
 import { poster } from '../poster';
+import { listedCopies } from '../watchlist';
 import { pageScroller, showWholeRow } from './page-scrolling';
 import { factsLine } from './title-rows';
 
@@ -55,25 +54,6 @@ export function playButton(button: Omit<TitleButton, 'icon'>): SafeMarkup {
 /** Names a title's page: that of another account's title is another one. */
 export function pageIdentity({ currentGroup }: CatalogHost, item: CatalogItem): string {
   return `${item.accountId}:${currentGroup?.key || `id:${itemId(item)}`}`;
-}
-
-/** @param picture of the details, for the card on the list */
-export function toggleWatchlist(host: CatalogHost, item: CatalogItem, picture = ''): void {
-  const { accountId } = item;
-  const { kind } = host;
-  const listed = watchlistedCopies(host, item);
-  for (const id of listed) StorageService.removeWatchlist(accountId, kind.watchlistKind, id);
-  if (listed.length === 0) {
-    const entry = kind.watchlistEntryFor(item, accountId);
-    StorageService.toggleWatchlist({ ...entry, poster: picture || entry.poster });
-  }
-  showToast(translate(listed.length > 0 ? 'catalog.watchlistRemoved' : 'catalog.watchlistAdded'));
-}
-
-/** A title is on the list whichever of its copies put it there: the page may go over to another one. */
-function watchlistedCopies({ kind, currentGroup }: CatalogHost, item: CatalogItem): string[] {
-  const ids = new Set([itemId(item), ...(currentGroup?.versions ?? []).map(({ id }) => id)]);
-  return [...ids].filter((id) => StorageService.isWatchlisted(item.accountId, kind.watchlistKind, id));
 }
 
 export class TitleFrame {
@@ -201,9 +181,10 @@ export class TitleFrame {
   }
 
   private actions({ item, playButtons, retryButton }: TitlePageContent): SafeMarkup {
-    const { extras } = this.host;
+    const { currentGroup, extras, kind } = this.host;
     const trailer = extras.detailTrailerKey();
-    const isListed = watchlistedCopies(this.host, item).length > 0;
+    const copy = { accountId: item.accountId, kind: kind.watchlistKind, itemId: itemId(item) };
+    const isListed = listedCopies(copy, currentGroup?.versions).length > 0;
     const label = translate(isListed ? 'catalog.removeWatchlist' : 'catalog.addWatchlist');
     return html`${playButtons}
       ${trailer && titleButton({ key: 'trailer', label: translate('catalog.trailer'), icon: PLAY_ICON, data: { trailer } })}

@@ -3,13 +3,21 @@
  * what Play means for all of them. What stands on a page is its own business.
  */
 
+import { listed } from '../../../i18n/punctuation';
+import { translate } from '../../../i18n/translate';
+import { titleKey } from '../../../services/catalog/catalog-entry';
+import { genreNames } from '../../../services/catalog/rows/genre-names';
+import { titleYear } from '../../../services/catalog/title-pictures';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { expectedAudioLanguage } from '../../../services/subtitles/audio-choice';
+import type { XtreamVodInfo } from '../../../services/xtream/xtream-records';
+import { showToast } from '../../toolkit/toast';
 import { type CatalogHost, type CatalogItem, itemId, type Overlay } from '../catalog-host';
+import { toggleListed } from '../watchlist';
 import { PlayStart } from './play-start';
 import { PreviewPrefetch } from './preview-prefetch';
 import type { SubtitledTitle } from './subtitled-title';
-import { pageIdentity, TitleFrame, toggleWatchlist } from './title-frame';
+import { pageIdentity, TitleFrame } from './title-frame';
 import { TitleSubtitles } from './title-subtitles';
 
 /** The title shown; a page adds what it knows of it. */
@@ -26,6 +34,12 @@ export interface OpenedCopy {
   identity: string;
   /** Opened from the viewer's list. */
   fromWatchlist: boolean;
+}
+
+/** The copy shown, and what the provider tells of it beyond its lists; null until that is there. */
+export interface ProviderFacts {
+  item: CatalogItem;
+  details: Pick<XtreamVodInfo, 'genre' | 'releaseDate' | 'tmdbId'> | null;
 }
 
 export abstract class TitlePageBase<Shown extends ShownTitle> {
@@ -57,6 +71,7 @@ export abstract class TitlePageBase<Shown extends ShownTitle> {
   /** Gets ready what will most likely play. */
   protected abstract prepare(): void;
   protected abstract subtitledTitle(): SubtitledTitle | null;
+  protected abstract known(shown: Shown): ProviderFacts;
   abstract renderDetail(restoreFocus?: boolean): void;
 
   /** What the player will choose among the sound tracks of a copy, as far as they are known. */
@@ -145,11 +160,45 @@ export abstract class TitlePageBase<Shown extends ShownTitle> {
     const { action } = element.dataset;
     if (this.subtitles.select(element)) return true;
     if (action === 'watchlist') {
-      toggleWatchlist(this.host, item, picture);
-      this.renderDetail();
+      this.toggleWatchlist(item, picture);
     } else if (action === 'like' || action === 'dislike') {
       this.host.extras.toggleOpinion(action === 'like' ? 1 : -1);
     } else return false;
     return true;
+  }
+
+  private toggleWatchlist(item: CatalogItem, picture: string): void {
+    const { currentGroup, kind } = this.host;
+    const entry = kind.watchlistEntryFor(item, item.accountId);
+    const isListed = toggleListed({ ...entry, poster: picture || entry.poster }, currentGroup?.versions);
+    showToast(translate(isListed ? 'catalog.watchlistAdded' : 'catalog.watchlistRemoved'));
+    this.renderDetail();
+  }
+
+  // What is known of the title, whichever kind it is
+
+  opinionKey(): string {
+    const { host, shown } = this;
+    if (host.currentGroup) return host.currentGroup.key;
+    if (!shown) return '';
+    const { item, details } = this.known(shown);
+    return titleKey(details?.tmdbId ?? '', item.name, itemId(item));
+  }
+
+  /** Its number in the film database, or empty. */
+  protected tmdbId(shown: Shown): string {
+    return this.host.extras.titleTmdbId(this.known(shown).details?.tmdbId ?? '');
+  }
+
+  protected year(shown: Shown): string {
+    const { currentGroup } = this.host;
+    const [year] = /\d{4}/.exec(this.known(shown).details?.releaseDate ?? '') ?? [];
+    return year ?? String((currentGroup && titleYear(currentGroup)) || '');
+  }
+
+  protected genres(shown: Shown): string {
+    const { currentGroup, kind } = this.host;
+    const names = currentGroup ? genreNames(kind.catalogKind, currentGroup.genres) : [];
+    return listed(names.slice(0, 3)) || (this.known(shown).details?.genre ?? '');
   }
 }

@@ -3,7 +3,7 @@
 import { translate } from '../../../i18n/translate';
 import type { CatalogKind } from '../../../services/catalog/catalog-index';
 import { episodeBadge } from '../../../services/catalog/episode-names';
-import { localizedGenreName } from '../../../services/catalog/rows/genre-names';
+import { genreNames } from '../../../services/catalog/rows/genre-names';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { titleYear } from '../../../services/catalog/title-pictures';
 import { clamp } from '../../../services/clamp';
@@ -97,7 +97,7 @@ export class PeekCard {
 }
 
 function peekMarkup({ kind, title, resume, isListed }: Peek): SafeMarkup {
-  const line = resume ? resumeLine(resume) : factsLine(kind, title);
+  const line = resume ? resumeLine(resume) : titleLine(kind, title);
   const marks = { hasVersionCount: true, isNear: true, isListed };
   const progress = resume && resume.duration > 0 ? resume : undefined;
   return html`<div class="title-card-art">${titleCardArt(title, { ...marks, resume: progress })}</div>
@@ -113,7 +113,7 @@ function resumeLine(resume: ResumePoint): string {
   return [episode?.code, episode?.title, left].filter(Boolean).join(' · ');
 }
 
-function factsLine(kind: CatalogKind, title: TitleGroup): string {
-  const genres = title.genres.map((id) => localizedGenreName(kind, id)).filter(Boolean);
+function titleLine(kind: CatalogKind, title: TitleGroup): string {
+  const genres = genreNames(kind, title.genres);
   return [titleYear(title) || '', ...genres.slice(0, 2)].filter(Boolean).join(' · ');
 }

@@ -207,6 +207,11 @@ const GENRE_NAMES_BY_LOCALE: Readonly<Record<string, Readonly<Record<number, str
   },
 };
 
+/** Of a title, in the language of the interface. */
+export function genreNames(kind: CatalogKind, genres: readonly number[]): string[] {
+  return genres.map((id) => localizedGenreName(kind, id)).filter(Boolean);
+}
+
 /** In the language of the interface; empty for a genre that this kind doesn't have. */
 export function localizedGenreName(kind: CatalogKind, id: number): string {
   if ((kind === 'movies' ? SERIES_ONLY : FILMS_ONLY).has(id)) return '';
