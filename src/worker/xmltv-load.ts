@@ -131,6 +131,7 @@ class XMLTVPass {
     try {
       return await withinTime(timeout, undefined, (limits) => this.load(url, limits));
     } catch (error) {
+      this.sink.flush();
       throw new XMLTVWorkerError(error, {
         ...course.failure(error),
         ...{ pass: attempt === 1 ? 'initial' : 'retry', retried: attempt > 1 },
@@ -208,10 +209,15 @@ class XMLTVBatchSink implements XMLTVSink {
 
   /** The whole guide packed. */
   finish(data: GuideData): Promise<Blob> {
-    if (this.channels.length) this.sendChannels();
-    if (this.programmeCount) this.sendProgrammes();
+    this.flush();
     this.packer.add(data);
     return this.packer.finish();
+  }
+
+  /** Sends what no full batch has taken. */
+  flush(): void {
+    if (this.channels.length) this.sendChannels();
+    if (this.programmeCount) this.sendProgrammes();
   }
 
   private sendChannels(): void {

@@ -93,6 +93,19 @@ test('programmes are awaited until the first guide has come or failed, and whoev
   expect(said.at(-1)).toBe(false);
 });
 
+test('of a guide that breaks off each time the viewer has what came, until there is a whole one', async () => {
+  const guide = await sendGuide();
+  const body = `<tv>${programmeXml('news', 'Today', 0, 600)}${programmeXml('sport', 'Match').repeat(2000)}</tv>`;
+  await guide.answer({ status: 200, body, chunkBytes: 20_000, silentAfterBytes: 150_000, dropAfterMs: 900 });
+  await store.load([from(guide.url)], [NEWS, channel('Sport', { id: 'sport' })]);
+  expect([titleOn(NEWS), store.isIncomplete]).toEqual(['Today', true]);
+  await store.refresh();
+  expect(titleOn(NEWS)).toBe('Today');
+  await guide.send(programmeXml('news', 'Tonight', 0, 600));
+  await store.refresh();
+  expect([titleOn(NEWS), store.isIncomplete]).toEqual(['Tonight', false]);
+});
+
 test('a guide that is larger than what is kept of it is loaded once, and anew for fewer channels', async () => {
   const { maxProgrammes } = GUIDE_LIMITS;
   GUIDE_LIMITS.maxProgrammes = 2;

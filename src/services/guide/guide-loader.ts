@@ -19,6 +19,7 @@ import {
   pruneGuideToFilter,
   unpackFilter,
 } from './guide-filter';
+import type { GuideData } from './guide-types';
 import { SourceGuide } from './source-guide';
 import { requestXMLTVLoad, unpackXMLTV } from './xmltv-load-client';
 import type { XMLTVParserOptions } from './xmltv-parser';
@@ -33,6 +34,8 @@ export interface GuideLoaderHandlers {
 interface Download {
   readonly filter: GuideChannelFilter | null;
   readonly result: Promise<XMLTVLoadResult>;
+  /** What had come when it broke off. */
+  broken?: GuideData;
 }
 
 const { EPG } = CONFIG;
@@ -234,8 +237,9 @@ export class GuideLoader {
     const filter = this.filterOf(url);
     if (signal.aborted || filter === undefined) return false;
     const stopTimer = logger.time(`fetch '${url}'`);
+    const download = this.download(url, filter);
     try {
-      const { data, packed, stats } = await this.download(url, filter);
+      const { data, packed, stats } = await download.result;
       if (signal.aborted) return false;
       const { programmesKept, programmesSeen, droppedBudget } = stats;
       if (programmesKept === 0 && this.guides.get(url)?.hasProgrammes) {
@@ -266,17 +270,22 @@ export class GuideLoader {
       return programmesKept > 0;
     } catch (error) {
       logger.error('Failed to load EPG:', url, error);
-      if (!signal.aborted) this.markOutdated(url);
+      if (signal.aborted) return false;
+      const broken = download.broken && new SourceGuide(download.broken, Date.now(), filter, true);
+      if (broken?.hasProgrammes && !this.guides.get(url)?.hasProgrammes) {
+        this.setGuide(url, broken); // a part of the guide is better than none
+        this.publish(signal);
+      } else this.markOutdated(url);
       return false;
     } finally {
       stopTimer();
     }
   }
 
-  private download(url: string, filter: GuideChannelFilter | null): Promise<XMLTVLoadResult> {
+  private download(url: string, filter: GuideChannelFilter | null): Download {
     const running = this.downloads.get(url);
-    if (running && isSameFilter(running.filter, filter)) return running.result;
-    const result = requestXMLTVLoad(url, LOAD_TIMEOUT_MS, {
+    if (running && isSameFilter(running.filter, filter)) return running;
+    const options = {
       ...GUIDE_LIMITS,
       ...(filter && {
         channelIds: filter.ids,
@@ -285,12 +294,16 @@ export class GuideLoader {
         archiveChannelNames: filter.archiveNames,
         retainChannelCatalog: true,
       }),
-    }).finally(() => {
+    };
+    const keepBroken = (data: GuideData) => {
+      download.broken = data;
+    };
+    const result = requestXMLTVLoad(url, LOAD_TIMEOUT_MS, options, keepBroken).finally(() => {
       if (this.downloads.get(url) === download) this.downloads.delete(url);
     });
-    const download = { filter, result };
+    const download: Download = { filter, result };
     this.downloads.set(url, download);
-    return result;
+    return download;
   }
 
   private markOutdated(url: string): void {

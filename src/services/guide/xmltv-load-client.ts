@@ -11,11 +11,15 @@ const DEFAULT_TIMEOUT_MS = 30_000;
 
 const logger = createLogger('XMLTVLoad');
 
-/** Fails with an error that `readXMLTVLoadFailure` explains. */
+/**
+ * Fails with an error that `readXMLTVLoadFailure` explains.
+ * @param onBroken gets what had come by then
+ */
 export async function requestXMLTVLoad(
   url: string,
   timeout = DEFAULT_TIMEOUT_MS,
   options: XMLTVParserOptions = {},
+  onBroken?: (data: GuideData) => void,
 ): Promise<XMLTVLoadResult> {
   const start = performance.now();
   const wanted = options.channelIds ?? options.channelNames;
@@ -40,6 +44,7 @@ export async function requestXMLTVLoad(
     const details = readXMLTVLoadFailure(error);
     if (details?.retried) logRetry();
     logFailure(error, details, Math.round(performance.now() - start));
+    onBroken?.(assembler.complete({ channels: {}, programmes: {} }));
     throw error;
   }
 }
