@@ -11,6 +11,11 @@ import { progressBar } from '../toolkit/progress-bar';
 import { poster } from './poster';
 import { ratingBadgeMarkup } from './rating-badge';
 
+/** From one card of a row to the next. */
+export const CARD_PITCH = 208;
+/** Cards over the whole screen. */
+export const CARD_GRID = { columns: { count: 8, pitch: CARD_PITCH }, pitch: 370 };
+
 export interface TitleCardOptions {
   /** What the screen needs at the card: its key, its place, what it opens. */
   attributes: SafeMarkup;

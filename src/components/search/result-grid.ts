@@ -2,6 +2,7 @@
 import { colon, quoted } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';
+import { CARD_GRID } from '../catalog/title-card';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { type FocusHolder, LongList } from '../toolkit/long-list';
 import { type GridKind, RESULTS, type ResultCards, type ResultOf } from './result-cards';
@@ -14,7 +15,7 @@ interface Shape {
 }
 
 const HEIGHT = 884;
-const TITLES: Shape = { columns: { count: 8, pitch: 208 }, pitch: 370, fade: HEIGHT - 2 * 370 };
+const TITLES: Shape = { ...CARD_GRID, fade: HEIGHT - 2 * CARD_GRID.pitch };
 const CHANNELS: Shape = { columns: { count: 6, pitch: 288 }, pitch: 268, fade: HEIGHT - 3 * 268 };
 const SHAPES: Record<GridKind, Shape> = { movies: TITLES, series: TITLES, channels: CHANNELS };
 

@@ -84,7 +84,7 @@ export class EpisodeList {
         )}</button>`,
     );
     return html`<div class="season-buttons" data-key="seasons">${buttons}</div>
-      ${this.episodes.length > 0 ? this.list.markup() : html`<p class="season-message" data-key="no-episodes">${translate('catalog.noSeasonEpisodes')}</p>`}`;
+      ${this.episodes.length > 0 ? this.list.markup() : html`<p class="detail-message" data-key="no-episodes">${translate('catalog.noSeasonEpisodes')}</p>`}`;
   }
 
   /** Up and down among the episodes; above them is the season's button. */

@@ -11,9 +11,9 @@ import type { XtreamSeries } from '../../services/xtream/xtream-records';
 import type { CatalogHost, TitleLists } from '../catalog/catalog-host';
 import { maySavedShow, savedTile, tile } from '../catalog/tiles';
 import { html, type SafeMarkup } from '../toolkit/html';
-import { SERIES, seriesOf } from './all-series';
 import { playbackInSeries } from './episode-playback';
 import { allEpisodes } from './episodes';
+import { SERIES, seriesOf } from './series';
 
 export const SERIES_LISTS: TitleLists = { resumeExtras: resumedInSeries, continueTiles, watchlistTiles };
 

@@ -24,11 +24,11 @@ import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { numberRanges } from '../toolkit/number-ranges';
 import { showToast } from '../toolkit/toast';
-import { SERIES } from './all-series';
 import { type EpisodeFacts, EpisodeList } from './episode-list';
 import { episodeUrl, playbackInSeries } from './episode-playback';
 import { allEpisodes, episodeCode } from './episodes';
 import { OpenSeries } from './open-series';
+import { SERIES } from './series';
 import { SeriesCopies } from './series-copies';
 
 /** More copies than that are never looked into. */
@@ -162,7 +162,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     if (info && info.seasons.length > 0) return this.list.markup(info, season);
     const failed = info ? 'catalog.noEpisodes' : 'catalog.loadEpisodesFailed';
     const message = translate(isAnswered ? failed : 'common.loading');
-    return html`<p class="season-message" data-key="seasons" role="status">${message}</p>`;
+    return html`<p class="detail-message" data-key="seasons" role="status">${message}</p>`;
   }
 
   private facts(shown: OpenSeries): string[] {

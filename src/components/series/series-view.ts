@@ -2,7 +2,7 @@
 
 import type { CatalogViewHandlers } from '../catalog/catalog-host';
 import { CatalogView } from '../catalog/catalog-view';
-import { SERIES } from './all-series';
+import { SERIES } from './series';
 import { SERIES_LISTS } from './series-lists';
 import { SeriesPage } from './series-page';
 

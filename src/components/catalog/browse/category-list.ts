@@ -16,7 +16,7 @@ export interface BrowseEntry {
   category?: CatalogCategory;
   /** By the viewer: it only shows where that can be undone. */
   isHidden?: boolean;
-  /** Of the viewer's lists, which are drawn by the titles' page. */
+  /** Only the viewer's own lists have them, drawn already. */
   tiles?: readonly SafeMarkup[];
 }
 

@@ -112,9 +112,9 @@ export class PersonPanel {
 
   private library(): SafeMarkup | SafeMarkup[] {
     const { titles } = this;
-    if (!titles) return html`<p class="detail-hint">${translate('common.loading')}</p>`;
+    if (!titles) return html`<p class="detail-message">${translate('common.loading')}</p>`;
     if (titles.length === 0) {
-      return html`<p class="detail-hint">${translate('catalog.noLibraryCredits')}</p>`;
+      return html`<p class="detail-message">${translate('catalog.noLibraryCredits')}</p>`;
     }
     return (['movies', 'series'] as const).flatMap((kind: CatalogKind) => {
       const ofKind = titles.filter((title) => title.kind === kind).slice(0, MAX_TITLES);

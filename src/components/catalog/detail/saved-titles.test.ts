@@ -4,7 +4,7 @@ import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { parentalLock } from '../../../services/parental/parental-lock';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
-import { SERIES } from '../../series/all-series';
+import { SERIES } from '../../series/series';
 import type { KeyAction } from '../../toolkit/key-action';
 import { menuPlace } from './resume-choice-menu';
 import { account, copies, standInView } from './version-test-kit';

@@ -102,7 +102,7 @@ export class VersionChoice implements VersionsPart {
     const isScanned = this.scan?.groupKey === group.key;
     return html`<section class="detail-versions">
       <header class="detail-versions-head">
-        <h2 class="detail-versions-title">${translate('catalog.versions')}</h2>
+        <h2 class="detail-section-title">${translate('catalog.versions')}</h2>
         ${isScanned ? html`<span class="detail-versions-scanning">${translate('catalog.checkingVersions')}</span>` : null}
         ${
           versionTags(group.versions).length > 0

@@ -12,9 +12,8 @@ import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ListRange } from '../../toolkit/list-virtualizer';
 import { morph } from '../../toolkit/morph';
 import { markPostersNear } from '../poster';
-import { titleCard, viewAllCard } from '../title-card';
+import { CARD_PITCH, titleCard, viewAllCard } from '../title-card';
 import {
-  CARD_PITCH,
   cardRange,
   columnCount,
   offsetShowing,

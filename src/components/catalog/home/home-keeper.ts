@@ -13,7 +13,7 @@ import type { KeyAction } from '../../toolkit/key-action';
 import type { CatalogHost, HomePart } from '../catalog-host';
 import { GenreHome } from './genre-home';
 import { HomeBuild } from './home-build';
-import { languageChecklist, languageChoiceLabel } from './home-filters';
+import { languageChecklist, languageChoiceLabel } from './language-filter';
 import { contextWithoutHome } from './viewer-taste';
 
 export class HomeKeeper implements HomePart {

@@ -8,11 +8,11 @@ import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { clamp } from '../../../services/clamp';
 import { type ListRange, ListVirtualizer } from '../../toolkit/list-virtualizer';
+import { CARD_PITCH } from '../title-card';
 
 /** Of the large picture, below which the rows begin. */
 export const HERO_HEIGHT = 460;
 export const ROW_PITCH = CONFIG.TMDB.ROW_STRIDE_PX;
-export const CARD_PITCH = 208;
 /** What is in sight of a row. */
 const ROW_WIDTH = 1760;
 /** Cards that are in sight as a whole. */

@@ -4,8 +4,8 @@ import { type CatalogRow, ROWS } from '../../../services/catalog/rows/catalog-ro
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { StorageService } from '../../../services/storage/storage-service';
 import { FILMS } from '../../movies/films';
-import { languageChoiceFromPicks } from './home-filters';
 import { HomeRows } from './home-rows';
+import { languageChoiceFromPicks } from './language-filter';
 import type { ViewerTaste } from './viewer-taste';
 
 const TASTE = {

@@ -30,7 +30,7 @@ import { titleIdOf } from '../../../services/storage/user-data-records';
 import { createInputYield, runGeneratorAsync } from '../../../services/timing/input-yield';
 import type { TitleKind } from '../catalog-host';
 import { HistoryRows } from './history-rows';
-import { showsLanguage } from './home-filters';
+import { showsLanguage } from './language-filter';
 import type { ViewerTaste } from './viewer-taste';
 
 const { TMDB } = CONFIG;

@@ -8,8 +8,7 @@ import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { ratingValue } from '../rating-badge';
-import { titleCard } from '../title-card';
-import { CARD_PITCH } from './home-places';
+import { CARD_GRID, CARD_PITCH, titleCard } from '../title-card';
 
 /** Where the titles come from: they are looked up there again when the catalogue changes. */
 export type GridOrigin =
@@ -30,8 +29,8 @@ interface GridHandlers {
   hasFocus(): boolean;
 }
 
-const COLUMNS = 8;
-const ROW_PITCH = 370;
+const COLUMNS = CARD_GRID.columns.count;
+const ROW_PITCH = CARD_GRID.pitch;
 const HEIGHT = 820;
 /** Rows in sight as a whole. */
 const PAGE_ROWS = Math.floor(HEIGHT / ROW_PITCH);
