@@ -30,6 +30,18 @@ test('a film starts where it was left, and key presses add up while the picture 
   await playsAt(90);
 });
 
+test('OK pressed twice on Play plays', async () => {
+  const { player } = setUpPlayer({ served: () => 600 });
+  const onPlay = vi.fn(() => player.handleAction('select'));
+  document.addEventListener('play', onPlay, { capture: true, once: true });
+  player.playVod(film('a'));
+  await playsAt(0);
+  expect(onPlay).toHaveBeenCalled();
+  expect(video().paused).toBe(false);
+  player.handleAction('select');
+  expect(video().paused).toBe(true);
+});
+
 test('a film that breaks is opened again at its place, once; then the viewer is told', async () => {
   const onBack = vi.fn();
   const { player, loader } = setUpPlayer({ served: () => 600 });

@@ -5,7 +5,7 @@ import { createLogger } from '../../services/log/logger';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import type { PlayerOsd } from './osd/player-osd';
 import type { PlayerController } from './player-controller';
-import { isPausedByViewer } from './player-state';
+import { isPausedByViewer, type PlayerState } from './player-state';
 
 const log = createLogger('Player');
 
@@ -95,7 +95,7 @@ function handleVodAction(player: PlayerController, action: KeyAction): void {
     case 'select':
       if (isSeekAtPointer(osd)) break;
       if (seeking.isSeekConfirmable()) seeking.confirmSeek();
-      else seeking.pauseToggle();
+      else if (!isOpening(state)) seeking.pauseToggle();
       break;
     case 'left':
     case 'rewind':
@@ -133,6 +133,11 @@ function leaveChannel(player: PlayerController, action: 'back' | 'stop'): void {
 
 function playOrPause({ state, seeking }: PlayerController, action: 'play' | 'pause'): void {
   if (state.videoEl && state.videoEl.paused === (action === 'play')) seeking.pauseToggle();
+}
+
+/** Who pressed OK twice on Play doesn't want the film to stand still before its first picture. */
+function isOpening({ videoEl, playback }: PlayerState): boolean {
+  return videoEl?.paused === false && !playback.vodStarted;
 }
 
 function isSeekAtPointer(osd: PlayerOsd): boolean {
