@@ -88,21 +88,29 @@ test('a channel that breaks off comes back with its provider', async () => {
   await playing();
 });
 
-test('a channel that was refused plays once its provider serves it; until then the reason stays', async () => {
-  let isRefused = true;
-  vi.mocked(fetch).mockImplementation(async () => new Response(null, { status: isRefused ? 403 : 206 }));
-  const { player, loader } = setUpPlayer({
-    channels: [channel('a')],
-    served: () => (isRefused ? 'broken' : 60),
-  });
-  player.play(0);
-  await vi.advanceTimersByTimeAsync(400_000);
-  expect([loader.loads.length, player.getMessage()]).toEqual([1, expect.stringContaining('error 403')]);
-  isRefused = false;
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(loader.loads).toHaveLength(2);
-  await playing();
-});
+test.each([
+  ['was refused', () => new Response(null, { status: 403 }), 'error 403'],
+  ['gave a page', () => new Response('', { headers: { 'Content-Type': 'text/html' } }), 'Playback error'],
+])(
+  'a channel that %s plays once its provider serves it; until then the reason stays',
+  async (_, refuse, reason) => {
+    let isRefused = true;
+    vi.mocked(fetch).mockImplementation(async () =>
+      isRefused ? refuse() : new Response(null, { status: 206 }),
+    );
+    const { player, loader } = setUpPlayer({
+      channels: [channel('a')],
+      served: () => (isRefused ? 'broken' : 60),
+    });
+    player.play(0);
+    await vi.advanceTimersByTimeAsync(400_000);
+    expect([loader.loads.length, player.getMessage()]).toEqual([1, expect.stringContaining(reason)]);
+    isRefused = false;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(loader.loads).toHaveLength(2);
+    await playing();
+  },
+);
 
 test('a connection that the provider closes is opened again, but not for ever', async () => {
   const say = vi.spyOn(PlayerOsd.prototype, 'updateMessage');

@@ -43,7 +43,7 @@ export async function probeStreamRefusal(url: string): Promise<RefusalInfo | nul
   return answer === 'served' ? null : answer;
 }
 
-/** Null for no answer in time. Reads no stream data. */
+/** Null for no answer in time, or a page instead. Reads no stream data. */
 export async function askForStream(url: string): Promise<StreamAnswer> {
   if (!/^https?:/i.test(url)) return 'served';
   const request = new AbortController();
@@ -55,7 +55,9 @@ export async function askForStream(url: string): Promise<StreamAnswer> {
       const { kind, status } = refusal;
       log.warn('provider refused the stream', 'event=playback.refused', `status=${status}`, `kind=${kind}`);
     }
-    return refusal ?? 'served';
+    // An error page under a good status: it isn't the stream.
+    const isPage = /^text\/html/i.test(response.headers.get('Content-Type') ?? '');
+    return refusal ?? (isPage ? null : 'served');
   } catch {
     return null;
   } finally {
