@@ -5,7 +5,7 @@ import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { ALL_CHANNELS, FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { ChannelSelection } from '../../services/stations/channel-selection';
-import { prepareChannelVersions } from '../../services/stations/station-versions';
+import { prepareChannelVersions, stationsSoon } from '../../services/stations/station-versions';
 import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { runInTurns } from '../../services/timing/page-turns';
@@ -53,6 +53,8 @@ export class ChannelList implements AppView {
   private readonly drawing = new FrameDrawing(() => this.draw());
   /** Other channels are there than those on the screen, and their drawing is being prepared. */
   private isOutdated = false;
+  /** That takes long: what is on the screen stands until then, like a snapshot. */
+  private isHeld = false;
 
   constructor(
     readonly container: HTMLElement,
@@ -143,13 +145,20 @@ export class ChannelList implements AppView {
     if (channelStore.channels.length > 0) this.snapshot.end();
   }
 
-  /** Draws a changed channel list as soon as that is easy. A key that comes before can't wait. */
+  /** Draws a changed channel list as soon as that is easy. A key that comes before waits only for a long list. */
   private async showChanges(): Promise<void> {
     if (!this.container.checkVisibility()) return;
     this.isOutdated = true;
+    this.isHeld = !this.isEditing && this.container.querySelector('.channel-row') !== null && !stationsSoon();
     await nextTurn(); // the change itself has just held the page
     if (!this.isEditing) await this.prepare(); // an editor needs no stations
+    this.isHeld = false;
     if (this.isOutdated) this.render();
+  }
+
+  /** The rows on the screen are all there are until the real ones can be drawn. */
+  private get isStill(): boolean {
+    return this.snapshot.isShown || this.isHeld;
   }
 
   /** For changes of what the rows show. */
@@ -165,6 +174,7 @@ export class ChannelList implements AppView {
       this.view.enterSnapshot();
       return;
     }
+    if (this.isHeld) return; // drawn when it is prepared
     this.isOutdated = false;
     this.view.draw();
     this.snapshot.runWaiting();
@@ -174,7 +184,7 @@ export class ChannelList implements AppView {
 
   /** False when the action is left to the application: an unused "up" leads to the tab bar. */
   handleAction(action: KeyAction, detail?: KeyDetail): boolean {
-    if (this.snapshot.isShown) return this.snapshot.handleAction(action, detail);
+    if (this.isStill) return this.snapshot.handleAction(action, detail);
     const { navigator, focus, actions, preview, editor } = this;
     if (this.isOutdated) this.draw(); // a row stands for another station now
     this.drawing.flush();
@@ -413,14 +423,14 @@ export class ChannelList implements AppView {
         this.navigator.focus(element);
         this.handleAction('select');
       };
-      if (this.snapshot.isShown) this.snapshot.wait(activate);
+      if (this.isStill) this.snapshot.wait(activate);
       else activate();
     });
     container.addEventListener('pointerleave', ({ target }) => this.onPointerLeave(target), true);
     container.addEventListener(
       'scroll',
       ({ target }) => {
-        if (this.snapshot.isShown) return; // its rows are all there are
+        if (this.isStill) return; // its rows are all there are
         this.rail.list.onScroll(target);
         this.column.list.onScroll(target);
       },

@@ -106,6 +106,17 @@ test('keys that come before the channels find the right ones', async () => {
   expect(StorageService.getFavorites()).toEqual([3, 7].map((index) => streamKey(channels[index]!)));
 });
 
+test('while a changed long list is prepared, rows can be walked, and other keys wait', async () => {
+  list.highlightEntryPoint();
+  await drawn();
+  expect(focused()).toBe('2');
+  await channelStore.holdChannels({ ...loaded, channels: channels.slice(1) }, () => true);
+  press('down', 'select');
+  expect([focused(), played]).toEqual(['4', []]);
+  await vi.waitFor(() => expect(played).toEqual(['2 mini'])); // the same channel, in its new place
+  expect(focused()).toBe('3');
+});
+
 test('a load that comes to nothing takes the list away, and a key with it', async () => {
   await startAgain();
   press('select');

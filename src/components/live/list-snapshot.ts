@@ -35,6 +35,8 @@ interface StoredList {
   lastChannel: FoundChannel | null;
 }
 
+/** Of both columns. */
+const ROWS = '[data-list-position], [data-group-position]';
 const CACHE_KEY = 'live_list_v1';
 /** A burst of changes is written once. */
 const SAVE_DELAY_MS = 400;
@@ -80,8 +82,8 @@ export class ListSnapshot {
     const { focused } = navigator;
     const isFirst = this.waiting.length === 0;
     if (isFirst && action === 'up' && focused?.dataset.listPosition === '0') return false;
-    if (isFirst && (action === 'up' || action === 'down')) {
-      const next = action === 'up' ? focused?.previousElementSibling : focused?.nextElementSibling;
+    if (isFirst && focused?.matches(ROWS) && (action === 'up' || action === 'down')) {
+      const next = action === 'up' ? focused.previousElementSibling : focused.nextElementSibling;
       if (next instanceof HTMLElement) {
         navigator.focus(next);
         return true;
