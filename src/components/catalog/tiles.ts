@@ -22,7 +22,7 @@ export function savedTile(
   badge: SafeMarkup | null = null,
 ): SafeMarkup {
   const title = cleanTitleName(name);
-  return html`<div class="catalog-tile focus-ring-only" data-focusable ${attributes}>
+  return html`<div class="catalog-tile focus-on-picture" data-focusable ${attributes}>
     <div class="title-card-art">${poster(address, title)}${badge}</div>
     <div class="catalog-tile-name" dir="auto">${title}</div>
   </div>`;

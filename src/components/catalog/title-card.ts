@@ -37,7 +37,7 @@ export interface TitleCardOptions {
 export function titleCard(title: TitleGroup, options: TitleCardOptions): SafeMarkup {
   const { attributes, isFocused = false, hasYear, rank, ...marks } = options;
   const year = hasYear && titleYear(title);
-  return html`<div class="title-card focus-ring-only${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
+  return html`<div class="title-card focus-on-picture${isFocused ? ' focused' : ''}" data-focusable ${attributes}>
     <div class="title-card-art">${titleCardArt(title, marks)}</div>
     <div class="title-card-name">${rank ? html`<span class="title-card-rank">${rank}</span> ` : null}${title.displayName}${year ? html` <span class="title-card-year">${year}</span>` : null}</div>
   </div>`;

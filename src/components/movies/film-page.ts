@@ -12,7 +12,7 @@ import type { ResumePoint } from '../../services/storage/user-data-records';
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { XtreamVodInfo, XtreamVodStream } from '../../services/xtream/xtream-records';
 import type { TitlePage } from '../catalog/catalog-host';
-import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
+import { isMatroska, type SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton } from '../catalog/detail/title-frame';
 import {
   type OpenedCopy,
@@ -20,6 +20,7 @@ import {
   type ShownTitle,
   TitlePageBase,
 } from '../catalog/detail/title-page';
+import { lengthText } from '../catalog/detail/title-rows';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import { listPlayedCopy } from '../catalog/watchlist';
 import { filmPlayback, filmResumePoint, filmSearchMeta } from './film-playback';
@@ -95,10 +96,9 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
     const { film, info } = shown;
     const { extras } = this.host;
     const seconds = FILMS.versionFactsForItem(film)?.durationSeconds || info?.durationSecs || 0;
-    const minutes = Math.floor(seconds / 60);
     return [
       this.year(shown),
-      minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
+      lengthText(seconds),
       this.genres(shown),
       extras.originalTitleLine(),
       extras.detailRating(film.rating),
@@ -160,7 +160,7 @@ export class FilmPage extends TitlePageBase<ShownFilm> implements TitlePage {
     const { account, film } = shown;
     const key = embeddedSubtitleKey(Number(this.tmdbId(shown)) || undefined, account.id, film.streamId);
     const copies = this.copies(shown)
-      .filter(({ containerExtension }) => containerExtension.toLowerCase() === 'mkv')
+      .filter(isMatroska)
       .map((copy) => ({
         url: filmUrl(account, copy),
         label: versionLabel(copy.name),

@@ -1,4 +1,5 @@
 /** Where a channel is from, for the viewer who finds its name in many countries. */
+
 import { countryDisplayName } from '../../i18n/country-names';
 import { parseChannelName } from '../../services/channels/channel-name';
 import { channelStore, type LiveRegion } from '../../services/channels/channel-store';

@@ -1,4 +1,5 @@
-/** How each kind of result looks: a channel, a programme, a title, and the card that leads to all of a kind. */
+/** How each kind of result looks: a channel, a programme, a title. */
+
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import type { CatalogKind } from '../../services/catalog/catalog-entry';
@@ -71,7 +72,7 @@ function channelKey(channel: Channel): string {
 function foundChannel(channel: Channel, place: SafeMarkup): SafeMarkup {
   const index = channelStore.indexOf(channel);
   const name = stationName(index);
-  return html`<div class="found-channel focus-ring-only" data-focusable data-key="${channelKey(channel)}" ${place}>
+  return html`<div class="found-channel focus-on-picture" data-focusable data-key="${channelKey(channel)}" ${place}>
     ${channelPlate(channel, name, undefined, true)}
     <div class="found-channel-name" dir="auto">${name}</div>
     <div class="found-channel-region">${channelRegion(channel)}</div>

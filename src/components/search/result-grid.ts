@@ -1,4 +1,5 @@
 /** All results of one kind, over the whole screen. */
+
 import { colon, quoted } from '../../i18n/punctuation';
 import { translate } from '../../i18n/translate';
 import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';

@@ -1,4 +1,5 @@
 /** The results of all kinds, each in a section of its own; only what is near is drawn. */
+
 import { CONFIG } from '../../config/config';
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';

@@ -1,4 +1,5 @@
 /** What is found for the text of the tab bar's search box: films, series, channels and programmes. */
+
 import { translate } from '../../i18n/translate';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { channelStore } from '../../services/channels/channel-store';

@@ -8,7 +8,7 @@ import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { ResumePoint } from '../../services/storage/user-data-records';
 import type { XtreamEpisode, XtreamSeries, XtreamSeriesInfo } from '../../services/xtream/xtream-records';
-import type { SubtitleCopy } from '../catalog/detail/subtitled-title';
+import { isMatroska, type SubtitleCopy } from '../catalog/detail/subtitled-title';
 import { versionLabel } from '../catalog/detail/version-buttons';
 import { episodeUrl } from './episode-playback';
 import { allEpisodes, latestByTime, nextEpisodeAfter, type WatchedMark } from './episodes';
@@ -139,7 +139,7 @@ export class OpenSeries {
     const nameOf = (copyId: string) => group?.versions.find(({ id }) => id === copyId)?.name ?? series.name;
     return copies
       .episodeCopies(prepared, series.seriesId)
-      .filter(({ episode }) => episode.containerExtension.toLowerCase() === 'mkv')
+      .filter(({ episode }) => isMatroska(episode))
       .map(({ copyId, episode }) => ({
         url: episodeUrl(account, episode),
         label: versionLabel(nameOf(copyId)),

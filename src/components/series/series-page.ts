@@ -13,12 +13,14 @@ import { readStreamResolution, resolutionLabel } from '../../services/streams/st
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { QueriedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
+import { wait } from '../../services/timing/waiting';
 import { XtreamRequestError } from '../../services/xtream/xtream-client';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
 import { playButton, titleButton } from '../catalog/detail/title-frame';
 import { type OpenedCopy, type ProviderFacts, TitlePageBase } from '../catalog/detail/title-page';
+import { lengthText } from '../catalog/detail/title-rows';
 import { listPlayedCopy } from '../catalog/watchlist';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -96,8 +98,10 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   /** Who refused may be asked again after a while, and not before. */
   private tryLater(shown: OpenSeries, delay: number | undefined, signal: AbortSignal): void {
     if (delay === undefined) return;
-    const timer = setTimeout(() => void this.openDetail(shown.series), delay);
-    signal.addEventListener('abort', () => clearTimeout(timer));
+    wait(delay, signal).then(
+      () => this.openDetail(shown.series),
+      () => {}, // the page is left
+    );
   }
 
   /** What the files have; other copies may also name the episodes, or be the better choice. */
@@ -199,13 +203,12 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     const { host, shown, subtitles } = this;
     if (!shown) return { name: '', canResume: false, facts: [], subtitles: null };
     const { account, copies, series } = shown;
-    const minutes = Math.floor(episode.durationSecs / 60);
     const isRead = subtitles.isReading && shown.isPrepared(episode);
     return {
       name: copies.nameOf(episode, host.versions.versionOrder(series.seriesId)),
       canResume: shown.resumePoint(episode) !== null,
       facts: [
-        minutes > 0 ? translate('catalog.minutes', { count: minutes }) : '',
+        lengthText(episode.durationSecs),
         resolutionLabel(readStreamResolution(account.id, 'episode', episode.id)),
       ],
       subtitles: subtitles.areWanted ? (isRead ? 'reading' : 'offered') : null,

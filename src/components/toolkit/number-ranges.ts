@@ -1,6 +1,6 @@
-/** Seasons 1, 2, 3 and 5 read "1–3, 5". */
-
 import { listed } from '../../i18n/punctuation';
+
+/** Seasons 1, 2, 3 and 5 read "1–3, 5". */
 export function numberRanges(numbers: readonly number[]): string {
   const ranges: [first: number, last: number][] = [];
   for (const number of [...new Set(numbers)].sort((a, b) => a - b)) {

@@ -26,6 +26,11 @@ export interface SubtitledTitle {
   noneText?: string;
 }
 
+/** Only out of such a file texts are read. */
+export function isMatroska({ containerExtension }: { containerExtension: string }): boolean {
+  return containerExtension.toLowerCase() === 'mkv';
+}
+
 /** What a read looks for: the language chosen for this title and no other, else the viewer's languages. */
 export function askedLanguages({ languageKey }: SubtitledTitle): string[] {
   const chosen = titleSubtitleLanguage(languageKey);

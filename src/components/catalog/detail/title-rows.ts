@@ -56,3 +56,9 @@ export function castRow(people: readonly TitlePerson[]): SafeMarkup {
 export function factsLine(facts: readonly string[]): SafeMarkup {
   return html`<p class="detail-facts" data-key="facts">${facts.filter(Boolean).map((fact) => html`<span>${fact}</span>`)}</p>`;
 }
+
+/** "42 min"; empty when it is unknown. */
+export function lengthText(seconds: number): string {
+  const count = Math.floor(seconds / 60);
+  return count > 0 ? translate('catalog.minutes', { count }) : '';
+}
