@@ -19,6 +19,16 @@ import {
   withOwnUserAgent,
 } from './window-rules.ts';
 
+const UNWANTED_FEATURES: readonly string[] = [
+  'LocalNetworkAccessChecks', // providers may stand at home
+  'Translate',
+  // Each starts a process, for popups of an address bar that isn't there.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  // Overlooks the code that the browser keeps ready to run: all of the page's would be compiled at each start.
+  'BackgroundResourceFetch',
+];
+
 /**
  * Browser switches that give the page what the application needs: providers send no cross-origin headers and
  * often plain http, playback starts by itself, films offer their other sound tracks, and nothing slows down
@@ -32,8 +42,7 @@ export const PAGE_SWITCHES: readonly string[] = [
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
-  // The last two would start a process each, for popups of an address bar that isn't there.
-  '--disable-features=LocalNetworkAccessChecks,Translate,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+  `--disable-features=${UNWANTED_FEATURES.join()}`,
 ];
 
 export interface BrowserWindowOptions {
@@ -143,7 +152,6 @@ class BrowserWindow implements AppWindow {
     );
     browser.on('Fetch.requestPaused', (params) => void this.passRequest(params as unknown as PausedRequest));
     await this.fitScreen();
-    await this.send('Runtime.enable');
     await this.send('Runtime.addBinding', { name: 'askOrvuHost' });
     await this.send('Fetch.enable', {
       patterns: ['XHR', 'Fetch', 'Media', 'Document'].map((resourceType) => ({

@@ -254,6 +254,7 @@ export class PlaybackPipeline {
     // In this turn the old stream's connection closes, for accounts that allow only one.
     await nextTurn();
     if (!load.isCurrent()) return;
+    warmEngines(); // while the server answers
     const headers = userAgentHeaders(extras);
     const { connection, probe } = await this.openStream(load, headers);
     if (!load.isCurrent()) return;
