@@ -140,7 +140,7 @@ export class ListLayout implements GuideLayout {
     const programCount =
       this.shown.length > 0 ? ` · ${translatePlural('epg.programCount', this.shown.length)}` : '';
     const digits = String(channelStore.channels.length).length;
-    return html`<div class="epg epg-list" data-key="epg-list" style="--rows-fade:${ROWS_FADE}px;--number-digits:${digits}">
+    return html`<div class="epg epg-list runs-out" data-key="epg-list" style="--rows-fade:${ROWS_FADE}px;--number-digits:${digits}">
       <div class="epg-list-side ${isLeft ? 'pane-focused' : ''}" data-key="epg-list-side">
         ${playlistTabsMarkup(model)}
         ${filterBarMarkup(model, menu)}

@@ -68,7 +68,7 @@ export class TimelineLayout implements GuideLayout {
 
   markup(): SafeMarkup {
     const { model, menu } = this.parts;
-    return html`<div class="epg epg-timeline" data-key="epg-timeline" style="--rows-fade:${ROWS_FADE}px">
+    return html`<div class="epg epg-timeline runs-out" data-key="epg-timeline" style="--rows-fade:${ROWS_FADE}px">
       <div class="epg-tl-top" data-key="epg-tl-top">${playlistTabsMarkup(model)}${outdatedMarkup()}</div>
       <div class="epg-tl-bar" data-key="epg-tl-bar">
         ${filterBarMarkup(model, menu)}

@@ -102,7 +102,7 @@ export function listMarkup(
     hasHints ? 'has-channel-hints' : '',
   ];
   const digits = String(channelStore.channels.length).length;
-  return html`<div class="live-list ${states.join(' ')}" style="--column-fade:${COLUMN_SIZE.fade}px;--number-digits:${digits}">
+  return html`<div class="live-list runs-out ${states.join(' ')}" style="--rows-fade:${COLUMN_SIZE.fade}px;--number-digits:${digits}">
     ${isManagingFavorites ? null : actions.markup(isActing)}
     ${rail.markup()}
     ${column.markup()}

@@ -9,6 +9,7 @@ import type { AppView } from '../app/app-view';
 import { channelPlate, onLogoFailure } from '../channels/channel-logos';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { query } from '../toolkit/elements';
+import { controlButtonMarkup } from '../toolkit/form-controls';
 import { FrameDrawing } from '../toolkit/frame-drawing';
 import { BACK_ICON, bellIcon, CLOCK_ICON, MINUS_CIRCLE_ICON, TRASH_ICON } from '../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../toolkit/html';
@@ -155,9 +156,9 @@ export class ReminderManager implements AppView {
 
   private pageMarkup(): SafeMarkup {
     const { reminders, list } = this;
-    return html`<div class="reminders-page" data-key="reminders-page">
+    return html`<div class="reminders-page runs-out" data-key="reminders-page" style="--rows-fade:${FADE}px">
       <div class="reminders-side" data-nav-container>
-        <h1 class="reminders-title">${translate('reminderManager.title')}</h1>
+        <h1 class="page-title">${translate('reminderManager.title')}</h1>
         <p class="reminders-summary">${translate('reminderManager.summary', { count: reminders.length })}</p>
         ${backButton()}
         ${button('clear', TRASH_ICON, translate('reminderManager.clearAll'))}
@@ -218,6 +219,8 @@ function backButton(): SafeMarkup {
 }
 
 function button(action: string, glyph: string, label: string, attributes?: SafeMarkup): SafeMarkup {
-  return html`<button type="button" class="control-button reminder-button" data-key="${action}" data-focusable
-    data-reminder-action="${action}" ${attributes}>${raw(glyph)}${label}</button>`;
+  return controlButtonMarkup(
+    html`data-key="${action}" data-reminder-action="${action}" ${attributes}`,
+    html`${raw(glyph)}${label}`,
+  );
 }

@@ -133,7 +133,7 @@ export function categoryRailMarkup(): SafeMarkup {
   const help = (icon: string, text: MessageKey) =>
     html`<p class="settings-help">${raw(icon)}${translate(text)}</p>`;
   return html`<nav class="settings-rail" data-nav-container>
-    <h1 class="settings-title">${translate('common.settings')}</h1>
+    <h1 class="page-title settings-title">${translate('common.settings')}</h1>
     ${SETTINGS_CATEGORIES.map((category, index) => categoryNavItemMarkup(category, index === 0))}
     <div class="settings-helps">
       ${help(UP_DOWN_ICON, 'settings.navChooseCategory')}${help(LEFT_RIGHT_ICON, 'settings.navEnterReturn')}

@@ -49,7 +49,7 @@ export function settingsPageMarkup(pieces: PagePieces): SafeMarkup {
       id,
       label,
     }) => html`<section class="settings-category" id="settings-${id}" data-settings-category="${id}">
-      <h2 class="settings-category-title">${translate(label)}</h2>
+      <h2 class="page-title settings-category-title">${translate(label)}</h2>
       ${categories[id]()}
     </section>`,
   );

@@ -239,13 +239,13 @@ export class CategoryBrowse implements BrowsePart {
   /** @param tiles null while they are on their way */
   private markup(shown: BrowseEntry | undefined, tiles: readonly unknown[] | null): SafeMarkup {
     const { texts } = this.host.kind;
-    return html`<div class="catalog-browse" style="--column-fade:${FADE}px" data-nav-container>
+    return html`<div class="catalog-browse runs-out" style="--rows-fade:${FADE}px" data-nav-container>
       <div class="cb-side" data-key="cb-side">
-        <h1 class="cb-kicker">${translate(texts.kicker)}</h1>
+        <h1 class="page-title cb-title">${translate(texts.kicker)}</h1>
         ${this.list.markup()}
       </div>
       <div class="cb-main" data-key="cb-main">
-        <h2 class="cb-heading"><span class="cb-heading-name">${shown?.name}</span>
+        <h2 class="page-title cb-heading"><span class="cb-heading-name">${shown?.name}</span>
           ${tiles ? html`<span class="cb-heading-count">${tiles.length}</span>` : null}</h2>
         ${
           tiles?.length
