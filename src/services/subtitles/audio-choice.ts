@@ -13,7 +13,7 @@ import {
   pickByLanguagePriority,
   type TrackOption,
 } from '../tracks/track-options';
-import { legacyPreferenceKey, type PlayedItem, preferenceKey } from './played-item';
+import { type PlayedItem, preferenceKey, trackChoiceKeys, widerChoiceKey } from './played-item';
 
 declare global {
   interface HTMLMediaElement {
@@ -93,15 +93,16 @@ export class AudioChoice {
   select(index: number): TrackOption | null {
     const option = this.listed().find((candidate) => candidate.index === index);
     if (!option?.available || !this.play(index)) return null;
-    const key = preferenceKey(this.played);
-    if (key) StorageService.setAudioPref(key, { name: option.name, lang: option.lang });
+    for (const key of trackChoiceKeys(this.played)) {
+      StorageService.setAudioPref(key, { name: option.name, lang: option.lang });
+    }
     return option;
   }
 
   /** The remembered choice, a film's original language or one the viewer speaks, the stream's own default. */
   private choose(options: readonly TrackOption[]): number {
     const { played } = this;
-    const saved = StorageService.getAudioPref(preferenceKey(played), legacyPreferenceKey(played));
+    const saved = StorageService.getAudioPref(preferenceKey(played), widerChoiceKey(played));
     if (options.some((option) => matchesTrackChoice(option, saved))) return pickAudioOption(options, saved);
     const item = played.getVod();
     if (!item) return pickAudioOption(options);

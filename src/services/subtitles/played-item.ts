@@ -23,3 +23,19 @@ export function legacyPreferenceKey(played: PlayedItem): string {
   const channel = played.getVod() ? null : played.getChannel();
   return channel ? urlKey(channel) : '';
 }
+
+/** Where a choice of tracks is stored: an episode's holds for the others of its series, too. */
+export function trackChoiceKeys(played: PlayedItem): string[] {
+  return [preferenceKey(played), seriesKey(played)].filter((key) => key !== '');
+}
+
+/** Where a choice is looked for that wasn't made for this title or channel itself. */
+export function widerChoiceKey(played: PlayedItem): string {
+  return seriesKey(played) || legacyPreferenceKey(played);
+}
+
+function seriesKey(played: PlayedItem): string {
+  const item = played.getVod();
+  const series = item?.watchlistOwner;
+  return item && series ? `vod:${item.accountId}:${series.kind}:${series.itemId}` : '';
+}

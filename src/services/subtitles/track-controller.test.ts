@@ -85,6 +85,30 @@ test('the viewer’s choice is remembered, a choice that is not there is not', (
   expect(chosen.subtitle).toBe(-1);
 });
 
+test('what was chosen for one episode holds for the next, until something else is chosen there', () => {
+  const play = (itemId: string) => {
+    const series = { kind: 'series', itemId: 's' } as const;
+    const subtitles = [option(0, 'en'), option(1, 'fr')];
+    const episode = { ...german, kind: 'episode', itemId, watchlistOwner: series } as const;
+    const { tracks, chosen } = controller(
+      [{ ...english, active: true }, option(1, 'fr')],
+      subtitles,
+      episode,
+    );
+    tracks.applyHlsAudioSelection();
+    tracks.applyHlsSubtitleSelection();
+    return { tracks, chosen };
+  };
+  const first = play('1');
+  first.tracks.selectAudioTrack(1);
+  first.tracks.selectSubtitleTrack(1);
+  const second = play('2');
+  expect(second.chosen).toEqual({ audio: 1, subtitle: 1 });
+  second.tracks.selectSubtitleTrack(-1);
+  expect(play('3').chosen).toEqual({ audio: 1, subtitle: -1 });
+  expect(play('1').chosen).toEqual({ audio: 1, subtitle: 1 });
+});
+
 test('an offset that an earlier version stored is gone once the viewer sets none', () => {
   const { tracks } = controller([], [option(0, 'en')]);
   StorageService.setSubtitleOffset(urlKey(CHANNEL), 2);

@@ -19,7 +19,13 @@ import { AudioChoice, type EngineAudio } from './audio-choice';
 import { embeddedSubtitleKey, readCachedEmbeddedSubtitle } from './embedded-subtitles';
 import { FilmSubtitles } from './film-subtitles';
 import { ManifestSubtitles } from './manifest-subtitles';
-import { legacyPreferenceKey, type PlayedItem, preferenceKey } from './played-item';
+import {
+  legacyPreferenceKey,
+  type PlayedItem,
+  preferenceKey,
+  trackChoiceKeys,
+  widerChoiceKey,
+} from './played-item';
 import type { SubtitleSidecar } from './sidecar';
 import { clampSubtitleOffset, formatSubtitleOffset, shiftTextTrackCues } from './subtitle-offset';
 import type { SubtitleCue } from './subtitle-text';
@@ -310,10 +316,7 @@ export class TrackController {
 
   /** The remembered choice, else a track in a wanted language, else a forced one. */
   private applySubtitleDefault(languages: readonly string[]): void {
-    const saved = StorageService.getSubtitlePref(
-      preferenceKey(this.played),
-      legacyPreferenceKey(this.played),
-    );
+    const saved = StorageService.getSubtitlePref(preferenceKey(this.played), widerChoiceKey(this.played));
     const options = this.subtitleOptions();
     const captions = saved?.cc && options.find(({ index }) => index === CLOSED_CAPTIONS);
     const choice = captions ? CLOSED_CAPTIONS : pickSubtitleOption(options, saved, languages);
@@ -323,7 +326,10 @@ export class TrackController {
     this.moveSubtitles(
       StorageService.getSubtitleOffset(preferenceKey(this.played), legacyPreferenceKey(this.played)),
     );
-    if (this.played.getVod()) this.online?.noteDefault(choice, saved, languages);
+    if (this.played.getVod()) {
+      const wanted = saved?.lang ? [saved.lang] : languages;
+      this.online?.noteDefault(choice, saved, wanted);
+    }
   }
 
   /** False for a file that can't be had: it is offered no longer, and the next best one shows. */
@@ -341,10 +347,14 @@ export class TrackController {
   }
 
   private rememberSubtitles(choice: SubtitlePreference): void {
-    const key = preferenceKey(this.played);
-    if (key) StorageService.setSubtitlePref(key, choice);
+    const keys = trackChoiceKeys(this.played);
+    for (const key of keys) StorageService.setSubtitlePref(key, choice);
     const picked = choice.off ? 'off' : choice.name || choice.lang || '(unnamed)';
-    log.info('subtitle: user picked', picked, key ? '— saved to storage' : '(no channel key, not saved)');
+    log.info(
+      'subtitle: user picked',
+      picked,
+      keys.length > 0 ? '— saved to storage' : '(no channel key, not saved)',
+    );
   }
 
   /** The one that was read out of a copy of this title earlier. Never fails. */
