@@ -101,7 +101,7 @@ export class SettingsView implements AppView {
     this.dropdowns = new Dropdowns(this.nav, (dropdown, value) => {
       if (dropdown.id === 'text-size') {
         applyTextSize(value);
-        dropdown.scrollIntoView({ block: 'nearest' }); // everything above it has grown
+        query('.dropdown-trigger', dropdown)?.scrollIntoView({ block: 'nearest' }); // everything above it has grown
       } else if (dropdown.id === 'epg-offset-source') this.pieces.corrections.update();
     });
     this.movement = new PageMovement(this.nav, this.rail, this.dropdowns);
