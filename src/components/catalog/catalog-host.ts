@@ -160,6 +160,8 @@ export interface BrowsePart {
   restart(): void;
   /** @param isFirst the account's library was never read before */
   renderLoading(isFirst?: boolean): void;
+  /** Of a provider that keeps silent the viewer hears after the time of one request, not of two in a row. */
+  askAhead(account: PlaylistSource, signal: AbortSignal): void;
   readonly isLoading: boolean;
   /** Reads the categories and the first posters. Draws only when the view stays with the categories. */
   load(account: PlaylistSource, signal: AbortSignal): Promise<void>;

@@ -185,7 +185,9 @@ export class CatalogView implements AppView, CatalogHost {
 
   private async announceFirstLoad(account: PlaylistSource, signal: AbortSignal): Promise<void> {
     const need = await catalogIndexRefreshNeed(account, this.kind.catalogKind).catch(() => 'due');
-    if (need === 'missing' && !signal.aborted && this.browse.isLoading) this.browse.renderLoading(true);
+    if (need !== 'missing' || signal.aborted || !this.browse.isLoading) return;
+    this.browse.renderLoading(true);
+    this.browse.askAhead(account, signal);
   }
 
   requestFailed(label: string, error: unknown, signal: AbortSignal): boolean {

@@ -38,6 +38,8 @@ export class CategoryBrowse implements BrowsePart {
   private categories: readonly CatalogCategory[] = [];
   private hidden: readonly CatalogCategory[] = [];
   private isRead = false;
+  /** Asked for while the home is still being built. */
+  private ahead: Promise<readonly CatalogCategory[]> | null = null;
   /** Why there are no categories. */
   private failure: LoadFailure | null = null;
   /** Titles of the viewer's own lists that the parental lock hides; null until that is known. */
@@ -75,6 +77,7 @@ export class CategoryBrowse implements BrowsePart {
     this.categories = [];
     this.hidden = [];
     this.isRead = false;
+    this.ahead = null;
     this.failure = null;
     this.lockedIds = null;
     this.isInGrid = false;
@@ -99,12 +102,19 @@ export class CategoryBrowse implements BrowsePart {
     );
   }
 
+  askAhead(account: PlaylistSource, signal: AbortSignal): void {
+    this.ahead = this.host.kind.loadCategories(account, signal);
+    this.ahead.catch(() => {}); // told of once it is waited for
+  }
+
   async load(account: PlaylistSource, signal: AbortSignal): Promise<void> {
     const { kind } = this.host;
     const startedAt = performance.now();
     if (!parentalLockAffectsIndex(account.id, kind.catalogKind)) this.lockedIds = new Set();
     try {
-      const categories = await kind.loadCategories(account, signal);
+      const ahead = this.host.mode === 'browse' && this.ahead;
+      this.ahead = null;
+      const categories = await (ahead || kind.loadCategories(account, signal));
       if (signal.aborted) return;
       this.provided = categories;
       this.sortCategories(account);
