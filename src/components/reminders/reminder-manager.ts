@@ -8,7 +8,7 @@ import { type ProgrammeReminder, reminderKey, reminderStore } from '../../servic
 import type { AppView } from '../app/app-view';
 import { channelPlate, onLogoFailure } from '../channels/channel-logos';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import { query } from '../toolkit/elements';
+import { focusableAt, query } from '../toolkit/elements';
 import { controlButtonMarkup } from '../toolkit/form-controls';
 import { FrameDrawing } from '../toolkit/frame-drawing';
 import { BACK_ICON, bellIcon, CLOCK_ICON, MINUS_CIRCLE_ICON, TRASH_ICON } from '../toolkit/glyphs';
@@ -69,7 +69,7 @@ export class ReminderManager implements AppView {
     container.setAttribute('data-self-activate', '');
     container.addEventListener('scroll', ({ target }) => this.list.onScroll(target), true);
     container.addEventListener('click', ({ target }) => {
-      const button = target instanceof Element && target.closest<HTMLElement>('[data-focusable]');
+      const button = focusableAt(target);
       if (!button) return;
       nav.focus(button, false);
       this.activate(button);

@@ -26,6 +26,11 @@ export function hideElement(element: HTMLElement | null | undefined): void {
   element.classList.add('hidden');
 }
 
+/** What can take the focus where an event has happened. */
+export function focusableAt(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-focusable]') : null;
+}
+
 /** An element that the page's own markup holds. */
 export function pageElement(id: string): HTMLElement {
   const element = document.getElementById(id);

@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import type { PlatformProfile } from '../../platform/profiles';
 import { createLogger } from '../../services/log/logger';
+import { focusableAt } from './elements';
 import {
   type KeyAction,
   type KeyHandler,
@@ -214,10 +215,6 @@ function isShortcut({ ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
 
 function isTextField(target: EventTarget | null): boolean {
   return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
-}
-
-function focusableAt(target: EventTarget | null): Element | null {
-  return target instanceof Element ? target.closest('[data-focusable]') : null;
 }
 
 function sendTo(element: Element, name: 'nav:hover' | 'nav:unhover'): void {

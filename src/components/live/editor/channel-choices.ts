@@ -2,11 +2,10 @@
 
 import { translate } from '../../../i18n/translate';
 import { channelCustomization } from '../../../services/channels/channel-customization';
-import { channelStore } from '../../../services/channels/channel-store';
-import type { Channel } from '../../../services/playlist/channel';
 import type { ActionMenu, MenuAction } from '../../toolkit/action-menu';
 import type { KeyAction } from '../../toolkit/key-action';
 import { showToast } from '../../toolkit/toast';
+import { channelOf } from './edit-target';
 import { editGroupKeys, groupNameExists, groupTitle, moveToGroup } from './list-edits';
 import { MappingPicker } from './mapping-picker';
 import { NamePrompt } from './name-field';
@@ -99,8 +98,4 @@ export class ChannelChoices {
       onCancel,
     });
   }
-}
-
-export function channelOf(key: string): Channel | null {
-  return channelStore.getByIndex(channelStore.indexOfKey(key));
 }

@@ -16,8 +16,15 @@ import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 import { hideToast, showToast } from '../../toolkit/toast';
 import type { GroupRow } from '../group-rail';
 import type { ListEditor, ListEditorHooks } from '../list-editor';
-import { ChannelChoices, channelOf, showActions } from './channel-choices';
-import { type EditTarget, editTargetForElement, isListed, refocusKey, shownGroupId } from './edit-target';
+import { ChannelChoices, showActions } from './channel-choices';
+import {
+  channelOf,
+  type EditTarget,
+  editTargetForElement,
+  isListed,
+  refocusKey,
+  shownGroupId,
+} from './edit-target';
 import { FavoriteManagement } from './favorite-management';
 import { editHints, manageFavoritesButton } from './hint-bar';
 import { groupNameExists, moveBeside, neighbourOf, rename, toggleHidden } from './list-edits';

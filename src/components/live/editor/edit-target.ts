@@ -2,7 +2,12 @@
 
 import { channelCustomization } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
-import { SIMPLE_GROUP_PREFIX, SOURCE_GROUP_PREFIX, sourceGroupId } from '../../../services/playlist/channel';
+import {
+  type Channel,
+  SIMPLE_GROUP_PREFIX,
+  SOURCE_GROUP_PREFIX,
+  sourceGroupId,
+} from '../../../services/playlist/channel';
 import { streamKey } from '../../../services/sources/stream-keys';
 
 export interface EditTarget {
@@ -29,6 +34,11 @@ export function editTargetForGroup(id: string): EditTarget | null {
     return { kind: 'group', key: channelStore.getGroupKeyForDisplay(name) };
   }
   return id.startsWith(SIMPLE_GROUP_PREFIX) ? { kind: 'simple', key: id } : null;
+}
+
+/** @param key its stream key */
+export function channelOf(key: string): Channel | null {
+  return channelStore.getByIndex(channelStore.indexOfKey(key));
 }
 
 export function isSameTarget(a: EditTarget | null, b: EditTarget | null): boolean {

@@ -3,7 +3,6 @@
 import { CONFIG } from '../../../config/config';
 import { colon } from '../../../i18n/punctuation';
 import { translate } from '../../../i18n/translate';
-import { channelStore } from '../../../services/channels/channel-store';
 import { clamp } from '../../../services/clamp';
 import { channelCorrection, correctChannel } from '../../../services/guide/channel-times';
 import { epgStore } from '../../../services/guide/epg-store';
@@ -13,6 +12,7 @@ import { streamKey } from '../../../services/sources/stream-keys';
 import { html } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { dialogMarkup, isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { channelOf } from './edit-target';
 import { backHint } from './hint-bar';
 
 const { OFFSET_STEP_MINUTES: STEP, OFFSET_MAX_MINUTES: MOST } = CONFIG.EPG;
@@ -52,12 +52,8 @@ export class OffsetPicker {
     return true;
   }
 
-  private get channel(): Channel | null {
-    return channelStore.getByIndex(channelStore.indexOfKey(this.channelKey));
-  }
-
   private adjust(minutes: number): void {
-    const { channel } = this;
+    const channel = channelOf(this.channelKey);
     if (!channel) return;
     const total = clamp(totalOffset(channel) + minutes, -MOST, MOST);
     this.store(total - epgStore.getSourceOffsetMinutes(channel));
@@ -75,7 +71,7 @@ export class OffsetPicker {
   }
 
   private draw(): void {
-    const { channel } = this;
+    const channel = channelOf(this.channelKey);
     if (!channel) {
       this.hide();
       return;

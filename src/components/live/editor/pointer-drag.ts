@@ -1,5 +1,6 @@
 /** Moves channels and groups by dragging them with the pointer. */
 
+import { focusableAt } from '../../toolkit/elements';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 import { type EditTarget, editTargetForElement, isSameTarget } from './edit-target';
 
@@ -88,8 +89,4 @@ export class PointerDrag {
     press.place = place;
     this.handlers.onMove(press.target, other.key, after);
   }
-}
-
-function focusableAt(target: EventTarget | null): HTMLElement | null {
-  return target instanceof Element ? target.closest<HTMLElement>('[data-focusable]') : null;
 }
