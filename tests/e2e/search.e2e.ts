@@ -16,7 +16,7 @@ test('one search finds films, series, channels and programmes, and Back from eac
   const provider = await sampleProvider();
   const app = await openSearch(provider);
   const { page } = app;
-  const headings = () => page.locator('.search-heading').allTextContents();
+  const headings = () => page.locator('#view-search .card-row-title').allTextContents();
 
   await app.type('lantern');
   await app.see('[data-search-query="lantern"][data-search-pending="false"]');

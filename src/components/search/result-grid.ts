@@ -61,7 +61,7 @@ export class ResultGrid {
 
   markup(kind: GridKind, query: string): SafeMarkup {
     return html`<div class="search-grid" data-key="grid:${kind}">
-      <h1 class="search-grid-title">${translate(RESULTS[kind].label)}${colon()}${quoted(query)}</h1>
+      <h1 class="card-grid-title search-grid-title">${translate(RESULTS[kind].label)}${colon()}${quoted(query)}</h1>
       <div class="search-grid-cards" data-key="grid-cards:${kind}" style="--next-row:${SHAPES[kind].fade}px">
         ${this.lists[kind].markup()}
       </div>

@@ -199,7 +199,7 @@ export class ResultSections {
 
 function sectionMarkup({ id, label, list, pitch, isRail, count }: Section): SafeMarkup {
   return html`<section class="search-section" data-key="section:${id}">
-    <h2 class="search-heading">${translate(label)}</h2>
+    <h2 class="card-row-title">${translate(label)}</h2>
     <div class="${isRail ? 'search-rail' : 'search-rows'}" data-key="scroll:${id}"
       style="--rows-length:${count() * pitch}px;--rows-least:${Math.min(count(), LEAST_ROWS) * pitch}px">${list.markup()}</div>
   </section>`;

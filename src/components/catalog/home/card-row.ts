@@ -129,7 +129,7 @@ export class CardRow {
     }
     morph(
       element,
-      html`<h2 class="gh-row-name">${row.name}</h2>
+      html`<h2 class="card-row-title">${row.name}</h2>
         <div class="gh-track" style="width:${this.count * CARD_PITCH}px;transform:translateX(${-offset}px)">${cards}</div>
         ${platform.pointer ? this.arrows() : null}`,
     );

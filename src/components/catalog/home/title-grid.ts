@@ -104,7 +104,7 @@ export class TitleGrid {
   private markup(heading: string, cards: readonly SafeMarkup[]): SafeMarkup {
     const total = this.cells.getTotalSize(this.titles.length);
     return html`<header class="gh-grid-head">
-        <h1 class="gh-grid-title">${heading}</h1>
+        <h1 class="card-grid-title">${heading}</h1>
         <button type="button" class="control-button" data-rating-sort data-focusable tabindex="-1">
           ${translate(this.isSorted ? 'catalog.sortDefault' : 'catalog.sortRating')}
         </button>
