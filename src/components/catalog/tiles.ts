@@ -8,23 +8,28 @@ import { poster } from './poster';
 import { ratingBadgeMarkup } from './rating-badge';
 
 /** Of a copy: choosing it opens its page. */
-export function tile({ home }: CatalogHost, item: CatalogItem): SafeMarkup {
+export function tile(host: CatalogHost, item: CatalogItem): SafeMarkup {
   const id = itemId(item);
-  const title = home.groupForVersion(id);
   const attributes = html`data-key="i:${item.categoryId}:${id}" data-item-id="${id}" data-category-id="${item.categoryId}"`;
-  return savedTile(item, attributes, title && ratingBadgeMarkup(title));
+  return savedTile(host, id, item, attributes);
 }
 
-/** @param attributes its key, and what it opens */
+/**
+ * Of what is on one of the viewer's lists.
+ * @param copyId tells which title it belongs to
+ * @param attributes its key, and what it opens
+ */
 export function savedTile(
+  { home }: CatalogHost,
+  copyId: string,
   { name, poster: address }: { name: string; poster: string },
   attributes: SafeMarkup,
-  badge: SafeMarkup | null = null,
 ): SafeMarkup {
-  const title = cleanTitleName(name);
+  const title = home.groupForVersion(copyId);
+  const shownName = cleanTitleName(name);
   return html`<div class="catalog-tile focus-on-picture" data-focusable ${attributes}>
-    <div class="title-card-art">${poster(address, title)}${badge}</div>
-    <div class="catalog-tile-name" dir="auto">${title}</div>
+    <div class="title-card-art">${poster(address, shownName)}${title && ratingBadgeMarkup(title)}</div>
+    <div class="catalog-tile-name" dir="auto">${shownName}</div>
   </div>`;
 }
 

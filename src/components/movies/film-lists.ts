@@ -36,6 +36,6 @@ function watchlistTiles(host: CatalogHost): SafeMarkup[] {
       const { itemId: id, categoryId } = entry;
       const attributes = html`data-key="w:${id}" data-item-id="${id}" data-category-id="${categoryId}"
         data-watchlist-id="${id}"`;
-      return savedTile(entry, attributes);
+      return savedTile(host, id, entry, attributes);
     });
 }

@@ -6,7 +6,7 @@ import { cleanTitleName } from '../../services/catalog/title-names';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { StorageService } from '../../services/storage/storage-service';
-import type { ResumePoint } from '../../services/storage/user-data-records';
+import { type ResumePoint, titleIdOf } from '../../services/storage/user-data-records';
 import type { XtreamSeries } from '../../services/xtream/xtream-records';
 import type { CatalogHost, TitleLists } from '../catalog/catalog-host';
 import { maySavedShow, savedTile, tile } from '../catalog/tiles';
@@ -50,12 +50,10 @@ async function resumedInSeries(
 function continueTiles(host: CatalogHost): SafeMarkup[] {
   const points = host.account ? StorageService.getResumeList(host.account.id) : [];
   return points
-    .filter(({ kind, watchlistOwner, itemId, name }) => {
-      return kind === 'episode' && maySavedShow(host, watchlistOwner?.itemId ?? itemId, name);
-    })
+    .filter((point) => point.kind === 'episode' && maySavedShow(host, titleIdOf(point), point.name))
     .map((point) => {
       const { itemId: id } = point;
-      return savedTile(point, html`data-key="r:${id}" data-resume-episode="${id}"`);
+      return savedTile(host, titleIdOf(point), point, html`data-key="r:${id}" data-resume-episode="${id}"`);
     });
 }
 

@@ -4,7 +4,9 @@ import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { parentalLock } from '../../../services/parental/parental-lock';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
+import { FILM_LISTS } from '../../movies/film-lists';
 import { SERIES } from '../../series/series';
+import { SERIES_LISTS } from '../../series/series-lists';
 import type { KeyAction } from '../../toolkit/key-action';
 import { menuPlace } from './resume-choice-menu';
 import { account, copies, standInView } from './version-test-kit';
@@ -62,6 +64,23 @@ test('a listed title that the catalogue lacks shows, unless it may be locked or 
   lock.mockReturnValue('open');
   StorageService.setHiddenVersionTags(host.account!.id, ['FR']);
   expect(saved.watchlistTitles()).toEqual([]);
+});
+
+test("among the categories, titles of all the viewer's lists show their ratings", () => {
+  const group = { ...copies('EN - Dune'), voteAverage: 8.2 };
+  const { host, saved } = standInView([group]);
+  saved.toggleGroupWatchlist(group);
+  begun('1');
+  episode('e3', '1', 3);
+  const series = { ...StorageService.getWatchlist(account.id, 'vod')[0]!, kind: 'series' } as const;
+  StorageService.toggleWatchlist(series);
+  for (const lists of [FILM_LISTS, SERIES_LISTS]) {
+    const tiles = [...lists.continueTiles(host), ...lists.watchlistTiles(host)];
+    expect(tiles.map(({ value }) => value)).toEqual([
+      expect.stringContaining('8.2'),
+      expect.stringContaining('8.2'),
+    ]);
+  }
 });
 
 test.each<[string, Partial<ResumePoint>, Partial<TitleGroup>, Partial<VodPlayback>, Partial<VodPlayback>]>([
