@@ -40,6 +40,13 @@ test('a theme is worn while it has the focus, holds once it is saved, and asks n
   await app.see('Meridian World');
   expect(await themeOf(app)).toBe('ember');
   expect(provider.log.entries.filter(({ path }) => /player_api|get\.php|many/.test(path))).toEqual([]);
+
+  await app.press('up', 'right', 'right', 'ok');
+  await expect.poll(() => app.focused()).toBe('Play');
+  await app.press('up', 'right', 'right', 'right', 'ok'); // the tab bar takes the focus
+  await app.see('Save Changes');
+  await app.press('back');
+  await expect.poll(() => app.focused()).toBe('Play');
   expect(app.errors()).toEqual([]);
 });
 

@@ -181,8 +181,10 @@ export class Sections {
     this.viewBeforeSettings = null;
     const isGone = views.entries[origin].tab?.needsAccount && !activeXtreamAccount();
     views.showView(isGone ? 'channels' : origin);
-    views.shown.view.render?.();
-    views.shown.view.resumeSession?.();
+    const { view } = views.shown;
+    view.render?.();
+    view.resumeSession?.();
+    view.restoreFocusRing?.(); // the tab bar had it
   }
 
   private get search(): SearchView {
