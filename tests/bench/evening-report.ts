@@ -77,6 +77,17 @@ export class EveningReport {
   }
 }
 
+/**
+ * Lets the browser forget every answer once the page has it. For the program that drives it, it would keep up to 200 MB
+ * of them in the page's process, which looks like a leak. That program's own connection is the only way to say so.
+ */
+export async function keepNoAnswers(page: Page): Promise<void> {
+  // biome-ignore lint/suspicious/noExplicitAny: it has no public type
+  const { delegate } = (page as any)._connection.toImpl(page);
+  const sizes = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
+  await delegate._mainFrameSession._client.send('Network.enable', sizes);
+}
+
 /** After everything that nobody holds has gone. */
 export async function measureMemory(page: Page): Promise<Memory> {
   const devTools = await page.context().newCDPSession(page);

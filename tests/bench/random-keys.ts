@@ -16,7 +16,7 @@ import { startAppServer } from '../../desktop/app-server.ts';
 import { App } from '../e2e/app.ts';
 import { buildPage } from '../e2e/sample.ts';
 import { startProvider } from '../provider/provider.ts';
-import { type Demand, EveningReport, measureMemory, round } from './evening-report.ts';
+import { type Demand, EveningReport, keepNoAnswers, measureMemory, round } from './evening-report.ts';
 import { PLACES } from './places.ts';
 import { ProviderMoods } from './provider-moods.ts';
 import { Presses } from './random-presses.ts';
@@ -107,6 +107,7 @@ process.exit(evening.faultCount === 0 && !memory.startsWith('NO') ? 0 : 1);
 async function begin(): Promise<void> {
   await app.close();
   await app.start();
+  await keepNoAnswers(app.page);
   await app.see('.tab-bar', { within: 120_000 });
   [lastScreen, unchanged, loadingSince] = ['', 0, 0];
   evening.forgetMemory();

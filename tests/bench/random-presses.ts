@@ -30,9 +30,11 @@ const KEYS = Object.entries(WEIGHTS).flatMap(([key, weight]) => Array<string>(we
 const TAKING_OFF = ['ok', 'red', 'green', 'yellow', 'blue'];
 const WORDS = ['lantern', 'news', 'the', 'a', 'sport', 'long tide', 'zzz', '24', 'é'];
 
-/** Runs in the page: whether OK there would take away by intent what the run looks after, or change its language. */
-const isGuarded = () => {
-  const guarded = '.is-danger, #settings-general *, #settings-sources *, #settings-parental *';
+/** Runs in the page: whether a key there would take away by intent what the run looks after, or change its language. */
+const isGuarded = (key: string) => {
+  const removal = '[data-favorite-action="red"]'; // of all that were chosen
+  if (key === 'red') return document.querySelector(removal)?.checkVisibility() ?? false;
+  const guarded = `.is-danger, ${removal}, #settings-general *, #settings-sources *, #settings-parental *`;
   const focused = [...document.querySelectorAll('.focused'), document.activeElement];
   return focused.some((element) => element?.checkVisibility() && element.matches(guarded));
 };
@@ -118,7 +120,7 @@ export class Presses {
       }
       for (let step = 0; step < 25; step++) await page.keyboard.down(name); // as if the machine caught up
       await page.keyboard.up(name);
-    } else if (key === 'ok' && (await page.evaluate(isGuarded))) {
+    } else if (['ok', 'red'].includes(key) && (await page.evaluate(isGuarded, key))) {
       await this.press('back');
     } else {
       this.note(key);
