@@ -9,13 +9,9 @@ import { SeriesView } from './series-view';
 vi.mock('../../services/catalog/xtream-lists', { spy: true });
 
 test.each([
-  [
-    'a provider that refuses is asked again by itself',
-    new XtreamRequestError('refused', '', 403, 500),
-    false,
-  ],
-  ['one that is down when the viewer wants it', new XtreamRequestError('request_failed', ''), true],
-])('episodes that could not be read: %s', async (_what, failure, byHand) => {
+  ['come by themselves once the provider is back', false],
+  ['can be asked for again', true],
+])('episodes that could not be read %s', async (_what, byHand) => {
   await StorageService.init();
   parentalLock.setAdultShown(true);
   document.body.innerHTML = '<div class="view"></div>';
@@ -28,11 +24,14 @@ test.each([
   const episode = { ...first, plot: '', poster: '', containerExtension: 'mp4' };
   const about = { plot: '', genre: '', releaseDate: '', cast: '', director: '', tmdbId: '' };
   const info = { seasons: [1], episodesBySeason: new Map([[1, [episode]]]), about };
-  vi.mocked(cachedSeriesInfo).mockRejectedValueOnce(failure).mockResolvedValue(info);
+  vi.mocked(cachedSeriesInfo)
+    .mockRejectedValueOnce(new XtreamRequestError('refused', '', 403))
+    .mockResolvedValue(info);
 
   void view.openGroupItem(account, copies('EN - Show'), () => {});
   await expect.poll(() => container.textContent).toContain('Unable to load episodes.');
   expect(view.nav.focused?.textContent).toContain('Try again');
   if (byHand) view.handleAction('select');
+  else dispatchEvent(new Event('online'));
   await expect.poll(() => view.nav.focused?.textContent).toContain('Play S1 · E1');
 });

@@ -13,8 +13,7 @@ import { readStreamResolution, resolutionLabel } from '../../services/streams/st
 import { embeddedSubtitleKey } from '../../services/subtitles/embedded-subtitles';
 import type { QueriedTitle } from '../../services/subtitles/online/subtitle-query';
 import { subtitleTitleKey } from '../../services/subtitles/title-languages';
-import { wait } from '../../services/timing/waiting';
-import { XtreamRequestError } from '../../services/xtream/xtream-client';
+import { RetryPause } from '../../services/timing/retry-pause';
 import type { XtreamEpisode, XtreamSeries } from '../../services/xtream/xtream-records';
 import type { TitlePage, VersionExtent } from '../catalog/catalog-host';
 import type { SubtitledTitle } from '../catalog/detail/subtitled-title';
@@ -82,7 +81,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
       if (info) copies.add(series.seriesId, info);
     } catch (error) {
       host.requestFailed('Series detail load', error, signal);
-      if (error instanceof XtreamRequestError) this.tryLater(shown, error.retryInMs, signal);
+      void this.awaitEpisodes(shown, signal);
     }
     if (signal.aborted) return;
     shown.isAnswered = true;
@@ -95,13 +94,13 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     await checked;
   }
 
-  /** Who refused may be asked again after a while, and not before. */
-  private tryLater(shown: OpenSeries, delay: number | undefined, signal: AbortSignal): void {
-    if (delay === undefined) return;
-    wait(delay, signal).then(
-      () => this.openDetail(shown.series),
-      () => {}, // the page is left
-    );
+  /** Once the provider is back its episodes show by themselves; until then nothing moves on the page. */
+  private async awaitEpisodes({ account, series }: OpenSeries, signal: AbortSignal): Promise<void> {
+    const pause = new RetryPause();
+    const isThere = () => cachedSeriesInfo(account, series.seriesId, signal).then(Boolean, () => false);
+    do await pause.wait(signal);
+    while (!signal.aborted && !(await isThere()));
+    if (!signal.aborted) void this.openDetail(series);
   }
 
   /** What the files have; other copies may also name the episodes, or be the better choice. */

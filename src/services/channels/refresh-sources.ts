@@ -5,6 +5,7 @@ import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
+import { answerWithin } from '../timing/waiting';
 import { loadSource, NoPlaylistError } from './load-source';
 
 export interface PlaylistLoadProgress {
@@ -70,7 +71,7 @@ export class SourceLoads {
       const hasChannels = [...this.results.values()].some(({ channels }) => channels.length);
       const left = hasChannels ? this.heardAt + PATIENCE_MS - performance.now() : PATIENCE_MS;
       if (left <= 0) return;
-      await Promise.race([...this.running.values(), new Promise((resolve) => setTimeout(resolve, left))]);
+      await answerWithin(left, Promise.race(this.running.values()), undefined);
     }
   }
 

@@ -1,3 +1,5 @@
+import { wait } from './waiting';
+
 /** How long to leave alone what has failed: longer each time, but not past the moment the device is online again. */
 export class RetryPause {
   private ms = 0;
@@ -8,18 +10,12 @@ export class RetryPause {
   ) {}
 
   /** Ends early with the signal, too. */
-  wait(signal: AbortSignal): Promise<void> {
+  async wait(signal: AbortSignal): Promise<void> {
     this.ms = Math.min(this.ms * 2 || this.firstMs, this.longestMs);
-    return new Promise((resolve) => {
-      const end = () => {
-        clearTimeout(timer);
-        removeEventListener('online', end);
-        signal.removeEventListener('abort', end);
-        resolve();
-      };
-      const timer = setTimeout(end, signal.aborted ? 0 : this.ms);
-      addEventListener('online', end);
-      signal.addEventListener('abort', end);
-    });
+    const online = new AbortController();
+    const end = () => online.abort();
+    addEventListener('online', end);
+    await wait(this.ms, AbortSignal.any([signal, online.signal])).catch(() => {});
+    removeEventListener('online', end);
   }
 }

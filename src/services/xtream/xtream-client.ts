@@ -41,16 +41,6 @@ export type XtreamErrorCode =
 
 export class XtreamRequestError extends CodedError<XtreamErrorCode> {
   override readonly name = 'XtreamRequestError';
-
-  constructor(
-    code: XtreamErrorCode,
-    message: string,
-    status?: number,
-    /** Only for "refused": until the provider may be asked again. */
-    readonly retryInMs?: number,
-  ) {
-    super(code, message, status);
-  }
 }
 
 export function isCancelledXtreamError(error: unknown): boolean {
@@ -214,7 +204,7 @@ function parseJson(text: string): unknown {
 function toXtreamError(error: unknown): XtreamRequestError {
   if (error instanceof XtreamRequestError) return error;
   if (error instanceof ProviderRefusedError) {
-    return new XtreamRequestError('refused', error.message, error.status, error.retryInMs);
+    return new XtreamRequestError('refused', error.message, error.status);
   }
   switch (error instanceof FetchTextError && error.code) {
     case 'aborted':
