@@ -77,6 +77,10 @@ export const DEFAULT_LOCALE: LocaleId = 'en';
 
 const ids = Object.keys(LOCALES) as LocaleId[];
 
+export function isLocalePreference(value: unknown): value is LocalePreference {
+  return value === 'system' || ids.some((id) => id === value);
+}
+
 export function localeOptions(): { value: LocaleId; label: string }[] {
   return ids.map((id) => ({ value: id, label: LOCALES[id].displayName }));
 }

@@ -14,6 +14,8 @@ export type WorkerReply =
   | { readonly kind: 'success'; readonly id: number; readonly result: unknown }
   | { readonly kind: 'failure'; readonly id: number; readonly error: SerializedError };
 
+export type WorkerMessage = RequestMessage | WorkerReply;
+
 /** An error on its way between the threads. */
 export interface SerializedError {
   readonly name: string;

@@ -61,6 +61,11 @@ export const AUDIO_ICON = stroked(
   '<path d="M4 16v-4a8 8 0 0 1 16 0v4"/><rect x="4" y="13.5" width="4" height="6.5" rx="1.6"/>' +
     '<rect x="16" y="13.5" width="4" height="6.5" rx="1.6"/>',
 );
+export const KEYBOARD_ICON = filled(
+  '<path fill-rule="evenodd" d="M5 4h14a3 3 0 0 1 3 3v10a3 3 0 0 1-3 3H5a3 3 0 0 1-3-3V7a3 3 0 0 1 3-3z' +
+    'M5.5 8.8V11h7V8.8zM14.8 8.8V11h3.7V8.8zM5.5 13.6v2.2h3.7v-2.2zM11.5 13.6v2.2h7v-2.2z"/>',
+  `width="20" height="20" ${HIDDEN}`,
+);
 export const SUBTITLES_ICON = plain(
   '<rect x="2.5" y="5" width="19" height="14" rx="2.5"/><path d="M6.5 11.2h5M14.5 11.2h3M6.5 15h3M12.5 15h5"/>',
 );

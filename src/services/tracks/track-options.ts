@@ -137,6 +137,10 @@ export function matchesTrackChoice(option?: TrackOption | null, saved?: SavedTra
   return !!option && !!saved && (sameText(saved.name, option.name) || sameText(saved.lang, option.lang));
 }
 
+export function matchesSubtitleChoice(option?: TrackOption | null, saved?: SavedSubtitle | null): boolean {
+  return !saved?.off && matchesTrackChoice(option, saved);
+}
+
 function engineOption(track: EngineTrack, index: number, activeIndex: number): TrackOption {
   return {
     index,
