@@ -18,7 +18,7 @@ import { StorageService } from '../../../services/storage/storage-service';
 import { EYE_OFF_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { CatalogHost, Overlay, VersionsPart } from '../catalog-host';
-import { HiddenVersionsPicker, versionTags } from './hidden-versions';
+import { HiddenVersionsPicker, versionTags } from './hidden-versions-picker';
 import { versionButton, versionsCollapsed } from './version-buttons';
 import { inHeldOrder, rankVersions, type VersionInfo } from './version-ranking';
 
