@@ -37,6 +37,9 @@ export const PLACES: Readonly<Record<string, string>> = {
   ),
 };
 
+const SUBTITLE_MENU = ['up', '[data-osd-button="subtitles"]'];
+const SUBTITLES = ['movies', 'down', 'ok', '.detail-button.is-main', ...SUBTITLE_MENU];
+
 /** A section, then what is clicked or pressed there. Random presses go on from the end. */
 export const WAYS: readonly (readonly string[])[] = [
   ['live'],
@@ -57,10 +60,20 @@ export const WAYS: readonly (readonly string[])[] = [
   ['series', 'down', 'right', 'ok', '.episode-row', 'up', '[data-osd-button="episodes"]'],
   ['search'],
   ['epg', '[data-epg-reminders]'],
-  ['movies', 'down', 'ok', '.detail-button.is-main', 'up', '[data-osd-button="subtitles"]'],
+  SUBTITLES,
   ['epg', '[data-epg-group-toggle]'],
   ['movies', '.account-button'],
   ['settings', '[data-settings-target="parental"]', '[data-parental="set-pin"]'],
+  ['movies', 'down', 'left', '[data-hero-action="genre"]'],
+  ['series', 'down', 'left', '[data-hero-action="browse"]'],
+  [...SUBTITLES, '[data-menu-action]:has-text("Search online")'],
+  ['movies', 'down', 'left', '[data-hero-action="browse"]'],
+  [
+    ...SUBTITLES,
+    '[data-menu-action]:has-text("English")',
+    ...SUBTITLE_MENU,
+    '[data-menu-action="__subs_offset__"]',
+  ],
   ...settingsCategories().map((id) => ['settings', `[data-settings-target="${id}"]`, 'right']),
 ];
 

@@ -78,17 +78,17 @@ export class Presses {
   /** Back until the tabs are there, then a click on the first, and on along the way as far as it leads today. */
   async visit([section, ...steps]: readonly string[]): Promise<void> {
     const { page } = this.app;
-    const click = (selector: string) =>
+    const click = (selector: string, timeout: number) =>
       page
         .locator(selector)
         .filter({ visible: true })
         .first()
-        .click({ timeout: 1500 })
+        .click({ timeout })
         .then(
           () => true,
           () => false,
         );
-    for (let tries = 0; !(await click(`.tab-bar [data-section="${section}"]`)); tries++) {
+    for (let tries = 0; !(await click(`.tab-bar [data-section="${section}"]`, 1500)); tries++) {
       if (tries === 6) return;
       await this.press('back');
       await page.waitForTimeout(300);
@@ -99,7 +99,7 @@ export class Presses {
     for (const step of steps) {
       await page.waitForTimeout(300);
       if (!/^[.[#]/.test(step)) await this.press(step);
-      else if (await click(step)) this.note(step);
+      else if (await click(step, 5000)) this.note(step);
       else return;
     }
   }
