@@ -14,7 +14,7 @@ import { EpisodePanel } from './menu/episode-panel';
 import { PlayerMenu } from './menu/player-menu';
 import { SubtitleOffsetOverlay } from './menu/subtitle-offset-overlay';
 import { PlayerOsd } from './osd/player-osd';
-import { channel, film, standInPlayer } from './player-test-kit';
+import { channel, film, standInPlayer } from './player.fixture';
 import { Sidebar } from './sidebar/sidebar';
 
 type Rgb = [red: number, green: number, blue: number];

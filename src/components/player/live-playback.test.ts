@@ -3,7 +3,7 @@ import { channelHealth } from '../../services/health/channel-health';
 import { versionIndexes } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import { PlayerOsd } from './osd/player-osd';
-import { channel, eventually, setUpPlayer, showChannels, shownText, video } from './player-test-kit';
+import { channel, eventually, setUpPlayer, showChannels, shownText, video } from './player.fixture';
 
 vi.mock(import('../../services/stations/stations'), { spy: true });
 
@@ -106,7 +106,10 @@ test.each([
     await vi.advanceTimersByTimeAsync(400_000);
     expect([loader.loads.length, player.getMessage()]).toEqual([1, expect.stringContaining(reason)]);
     isRefused = false;
-    await vi.advanceTimersByTimeAsync(60_000);
+    // No further: the real picture would seem to stand still.
+    for (let seconds = 0; seconds < 60 && loader.loads.length < 2; seconds++) {
+      await vi.advanceTimersByTimeAsync(1000);
+    }
     expect(loader.loads).toHaveLength(2);
     await playing();
   },

@@ -19,9 +19,6 @@ import { isPausedByViewer, type PlayerState, type Presentation } from './player-
 
 const log = createLogger('Player');
 
-/** `HTMLMediaElement.HAVE_CURRENT_DATA` */
-const HAVE_PICTURE = 2;
-
 export type ShownPresentation = Exclude<Presentation, 'idle'>;
 
 export class LivePlayback {
@@ -180,7 +177,8 @@ export class LivePlayback {
     const { currentChannel, currentIndex, catchupInfo, presentation, playback, videoEl } = this.state;
     if (!videoEl) return;
     restoreAvplay(videoEl);
-    if (playback.startupPending && videoEl.readyState < HAVE_PICTURE) this.player.startupWatchdog.start();
+    if (playback.startupPending && videoEl.readyState < HTMLMediaElement.HAVE_CURRENT_DATA)
+      this.player.startupWatchdog.start();
     if (!currentChannel || !this.wasPlayingBeforeHide) return;
     if (this.losesItsPlace()) {
       this.forgetSuspension();

@@ -1,4 +1,4 @@
-/** What a media element tells about itself, mostly as log lines show it. */
+/** What a media element tells about itself, partly as log lines show it, and how it lets go of its stream. */
 
 import { avplaySessionOf } from '../avplay-video/avplay-video';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { StorageService } from '../../services/storage/storage-service';
-import { eventually, film, setUpPlayer, shownText, video } from './player-test-kit';
+import { eventually, film, setUpPlayer, shownText, video } from './player.fixture';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
@@ -115,12 +115,12 @@ test('an episode offers the next one at its end, over the last picture', async (
   await eventually(() => expect(player.isEpisodePromptVisible).toBe(true));
   await eventually(() => expect(video().ended).toBe(true));
   expect(onBack).not.toHaveBeenCalled();
-  player.subtitleTiming.open();
-  expect(player.subtitleTiming.visible).toBe(true);
+  player.offsetOverlay.open();
+  expect(player.offsetOverlay.visible).toBe(true);
   player.handleAction('left');
   player.handleAction('select');
   await eventually(() => expect(loader.loads.at(-1)?.url).toBe(second.url));
-  expect(player.subtitleTiming.visible).toBe(false); // it was about the last one's subtitles
+  expect(player.offsetOverlay.visible).toBe(false); // it was about the last one's subtitles
   expect(forget).not.toHaveBeenCalled();
 
   await playsAt(0);

@@ -28,12 +28,13 @@ import { BufferingIndicator } from './osd/buffering-indicator';
 import { pressOsdButton } from './osd/osd-buttons';
 import { onFactsChange, osdSnapshot } from './osd/osd-snapshot';
 import { PlayerOsd } from './osd/player-osd';
+import { PictureFormat } from './picture-format';
+import { PictureLayout } from './picture-layout';
 import { PlaybackRecovery } from './playback-recovery';
 import { handleAction } from './player-keys';
 import { PlayerMedia } from './player-media';
 import { newPlayerState, type Playback, type PlayerState, startPlaybackGeneration } from './player-state';
-import { PictureFormat, PictureLayout } from './presentation';
-import { ProgressKeeper } from './progress';
+import { ProgressKeeper } from './progress-keeper';
 import { Seeking } from './seeking';
 import { type PipelineCallbacks, PlaybackPipeline } from './stream/playback-pipeline';
 import { type StallProbe, StallWatchdog, StartupWatchdog } from './watchdogs';
@@ -88,7 +89,7 @@ export class PlayerController {
   readonly tracks: TrackController;
   readonly osd: PlayerOsd;
   readonly episodePanel: EpisodePanel;
-  readonly subtitleTiming: SubtitleOffsetOverlay;
+  readonly offsetOverlay: SubtitleOffsetOverlay;
   private readonly changes = new Changes();
   /** The last notice about what plays. */
   private notice = '';
@@ -131,7 +132,7 @@ export class PlayerController {
       onChange: () => this.noteChange(),
     });
     if (subtitleSearch.isAvailable) this.offerOnlineSubtitles();
-    this.subtitleTiming = new SubtitleOffsetOverlay(query('#subtitle-offset', container), this);
+    this.offsetOverlay = new SubtitleOffsetOverlay(query('#subtitle-offset', container), this);
     this.osd = new PlayerOsd(container, {
       onChange: (listener) => {
         this.onChange(listener);
@@ -308,15 +309,15 @@ export class PlayerController {
   }
 
   get subtitleOffsetOpen(): boolean {
-    return this.subtitleTiming.visible;
+    return this.offsetOverlay.visible;
   }
 
   handleSubtitleOffsetAction(action: KeyAction): void {
-    this.subtitleTiming.handleAction(action);
+    this.offsetOverlay.handleAction(action);
   }
 
   closeSubtitleOffset(): void {
-    this.subtitleTiming.close();
+    this.offsetOverlay.close();
   }
 
   // For the parts
@@ -375,7 +376,7 @@ export class PlayerController {
     this.live.forgetSuspension();
     this.recovery.notePlayback();
     this.seeking.reset();
-    this.subtitleTiming.close();
+    this.offsetOverlay.close();
     this.closeSubtitleSearch();
     this.osd.clearFailedIcons();
     return startPlaybackGeneration(this.state);

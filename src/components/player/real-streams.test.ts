@@ -3,8 +3,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { channelHealth } from '../../services/health/channel-health';
+import { channel, film, openPage, showChannels, video } from './player.fixture';
 import { PlayerController } from './player-controller';
-import { channel, film, openPage, showChannels, video } from './player-test-kit';
 
 const PATIENCE = { timeout: 30_000, interval: 20 };
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { film } from './player.fixture';
 import type { PlayerController } from './player-controller';
 import { newPlayerState } from './player-state';
-import { film } from './player-test-kit';
 import { SeekAccelerator, Seeking } from './seeking';
 
 /** A live stream whose last minutes can be reached. */

@@ -20,6 +20,10 @@ export class SlidePanel {
     return this.open;
   }
 
+  get isUnderPointer(): boolean {
+    return this.element?.matches(':hover') === true;
+  }
+
   /** Settles when the panel stands still; false when it was closed meanwhile. */
   slideIn(): Promise<boolean> {
     const { element } = this;

@@ -42,11 +42,6 @@ export interface StallWatchdogOptions {
   maxReloads: number;
 }
 
-/** `HTMLMediaElement.HAVE_CURRENT_DATA`: there is a picture for the current position. */
-const HAVE_PICTURE = 2;
-/** `HTMLMediaElement.NETWORK_NO_SOURCE`. */
-const NO_SOURCE = 3;
-
 /** Reports a load that shows no first picture, and then stops unless it is to go on waiting. */
 export class StartupWatchdog {
   private timer: ReturnType<typeof setInterval> | null = null;
@@ -75,8 +70,8 @@ export class StartupWatchdog {
   private tick(): void {
     const probe = this.options.probe();
     this.elapsedMs += this.options.pollMs;
-    if (probe.readyState >= HAVE_PICTURE) this.stop();
-    else if (probe.networkState === NO_SOURCE) this.report('unsupported', probe);
+    if (probe.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) this.stop();
+    else if (probe.networkState === HTMLMediaElement.NETWORK_NO_SOURCE) this.report('unsupported', probe);
     else if (this.elapsedMs >= this.deadlineMs) this.report('timeout', probe);
   }
 

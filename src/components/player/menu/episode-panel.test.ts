@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { film } from '../player-test-kit';
+import { film } from '../player.fixture';
 import { EpisodePanel } from './episode-panel';
 
 test('seasons have headers, the playing episode the focus, and the keys move in the list or close it', () => {

@@ -21,6 +21,7 @@ import {
 } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ColourKey } from '../../toolkit/key-action';
+import { levelBar } from '../osd/osd-progress';
 import type { PlayerController } from '../player-controller';
 
 export type MenuMode = 'main' | 'audio' | 'subtitles';
@@ -209,12 +210,7 @@ function rowMarkup(row: MenuRow, index: number, isFocused: boolean): SafeMarkup 
     ${leadMarkup(row)}
     <span class="panel-label" dir="auto">${label}</span>
     ${value === undefined ? null : html`<span class="panel-value" dir="auto">${value}</span>`}
-    ${
-      level === undefined
-        ? null
-        : html`<span class="menu-slider"><span class="osd-bar" style="--fraction: ${level}"><span
-            class="osd-fill"></span></span></span>`
-    }
+    ${level === undefined ? null : html`<span class="menu-slider">${levelBar(level)}</span>`}
   </div>`;
 }
 

@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Changes } from '../../../services/changes';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import type { KeyAction } from '../../toolkit/key-action';
-import { channel, standInPlayer } from '../player-test-kit';
+import { channel, standInPlayer } from '../player.fixture';
 import { PlayerMenu } from './player-menu';
 
 const track = (index: number, label: string, more: Partial<TrackMenuEntry> = {}): TrackMenuEntry => ({
@@ -54,8 +54,9 @@ beforeEach(() => {
     },
     media: {
       getVolume: () => level,
-      setVolume(next: number) {
-        level = next;
+      stepVolume(direction: number) {
+        level += direction * 0.05;
+        playingChanges.tell();
       },
     },
     pictureFormat: { aspectModeLabel: () => 'Auto', cycleAspectMode: () => heard.push('format') },
@@ -96,12 +97,12 @@ test('a long name of a track is shortened, not what the row is called', () => {
   expect(new Set(heights).size).toBe(1);
 });
 
-test('left and right change the volume, on its row alone', () => {
+test('left and right change the volume, on its row alone', async () => {
   menu.show();
   press('left');
   expect(menu.adjustingVolume).toBe(false);
   press(...Array<KeyAction>(20).fill('down'), 'right', 'right', 'left');
-  expect([menu.adjustingVolume, focused()]).toEqual([true, 'Video volume 55%']);
+  await vi.waitFor(() => expect([menu.adjustingVolume, focused()]).toEqual([true, 'Video volume 55%']));
 });
 
 test('a picker leads back to the main list, one opened alone closes and never hides by itself', () => {

@@ -7,11 +7,9 @@ import type { ColourKey, KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { fractionAlong } from '../osd/osd-pointer';
 import type { PlayerController } from '../player-controller';
+import { PANEL_QUIET_MS, QuietTimer } from '../quiet-timer';
 import { revealRow, SlidePanel } from '../slide-panel';
 import { type MenuMode, type MenuRow, menuMarkup, menuRows } from './menu-rows';
-
-const HIDE_MS = 5000;
-const VOLUME_STEP = 0.05;
 
 export interface PlayerMenuCallbacks {
   /** A colour key's action was chosen. */
@@ -24,8 +22,11 @@ export class PlayerMenu {
   private pickerOnly = false;
   private focusIdx = 0;
   private rows: readonly MenuRow[] = [];
-  private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly panel = new SlidePanel(() => query('#player-menu', this.playerView));
+  private readonly quietTimer = new QuietTimer(PANEL_QUIET_MS, {
+    isInUse: () => this.panel.isUnderPointer,
+    onQuiet: () => this.hide(),
+  });
   private readonly drawing = new FrameDrawing(() => {
     if (this.visible) this.refreshRows();
   });
@@ -71,17 +72,13 @@ export class PlayerMenu {
 
   hide(): void {
     if (!this.visible) return;
-    clearTimeout(this.timer);
+    this.quietTimer.stop();
     void this.panel.slideOut();
   }
 
   resetTimer(): void {
-    clearTimeout(this.timer);
-    if (this.pickerOnly) return;
-    this.timer = setTimeout(() => {
-      if (this.panel.element?.matches(':hover')) this.resetTimer();
-      else this.hide();
-    }, HIDE_MS);
+    if (this.pickerOnly) this.quietTimer.stop();
+    else this.quietTimer.restart();
   }
 
   handleAction(action: KeyAction): void {
@@ -97,8 +94,7 @@ export class PlayerMenu {
         break;
       case 'left':
       case 'right':
-        if (this.adjustingVolume)
-          this.setVolume((row.level ?? 0) + (action === 'left' ? -1 : 1) * VOLUME_STEP);
+        if (this.adjustingVolume) this.player.media.stepVolume(action === 'left' ? -1 : 1);
         break;
       case 'select':
         this.choose(row);
@@ -175,7 +171,7 @@ export class PlayerMenu {
         break;
       case '__subs_offset__':
         this.hide();
-        this.player.subtitleTiming.open();
+        this.player.offsetOverlay.open();
         break;
       case '__subs_size__':
         this.player.tracks.cycleSubtitleSize();
@@ -198,11 +194,6 @@ export class PlayerMenu {
   private leavePicker(): void {
     if (this.pickerOnly) this.hide();
     else this.openMain();
-  }
-
-  private setVolume(level: number): void {
-    this.player.media.setVolume(level);
-    this.redraw();
   }
 
   private redraw(): void {
@@ -232,7 +223,8 @@ export class PlayerMenu {
     }
     const slider = query('.menu-slider', target)?.getBoundingClientRect();
     const level = slider && fractionAlong(slider, event.clientX);
-    if (typeof level === 'number') this.setVolume(level);
+    if (typeof level === 'number') this.player.media.setVolume(level);
+    this.resetTimer();
   }
 
   private hover(target: Element): void {

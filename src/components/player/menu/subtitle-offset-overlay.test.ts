@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { clampSubtitleOffset, formatSubtitleOffset } from '../../../services/subtitles/subtitle-offset';
 import type { SubtitleCue } from '../../../services/subtitles/subtitle-text';
 import type { KeyAction } from '../../toolkit/key-action';
-import { standInPlayer } from '../player-test-kit';
+import { standInPlayer } from '../player.fixture';
 import { cleanCueText, SubtitleOffsetOverlay } from './subtitle-offset-overlay';
 
 function openCard(starts: readonly number[] = [], online?: object) {

@@ -19,6 +19,7 @@ import {
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { PlayerController } from '../player-controller';
 import { sleepTimer } from '../sleep-timer';
+import { levelBar } from './osd-progress';
 
 export type OsdButtonId =
   | 'channels'
@@ -196,6 +197,5 @@ function buttonMarkup(button: OsdButton, isFocused: boolean, adjustingVolume: bo
 
 function volumeTrack({ level = 1 }: OsdButton): SafeMarkup {
   const share = Math.round(level * 100) / 100;
-  return html`<span class="osd-volume" data-volume-track><span class="osd-bar" style="--fraction: ${share}"><span
-    class="osd-fill"></span></span></span>`;
+  return html`<span class="osd-volume" data-volume-track>${levelBar(share)}</span>`;
 }

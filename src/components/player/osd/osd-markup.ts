@@ -12,7 +12,7 @@ import type { CatchupInfo, Programme } from '../../../services/guide/guide-types
 import { PAUSE_ICON, PLAY_ICON, SYNC_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import { type ButtonRowState, buttonRowMarkup } from './osd-buttons';
-import { behindLiveLabel, playheadOf } from './osd-progress';
+import { behindLiveLabel, levelBar, playheadOf } from './osd-progress';
 import type { OsdSnapshot, StreamInfo } from './osd-snapshot';
 
 export type NextChoice = 'play' | 'cancel';
@@ -149,7 +149,7 @@ function liveRow(snapshot: OsdSnapshot): SafeMarkup {
     return html`<div class="osd-progress">
       ${playControl(snapshot)}
       <span class="osd-time">${formatClock(now)}</span>
-      ${bar(programmeProgress(nowPlaying.start, nowPlaying.stop, now))}
+      ${levelBar(programmeProgress(nowPlaying.start, nowPlaying.stop, now))}
       <span class="osd-time">${formatClock(nowPlaying.stop)}</span>
     </div>`;
   }
@@ -157,7 +157,7 @@ function liveRow(snapshot: OsdSnapshot): SafeMarkup {
   return html`<div class="osd-progress">
     ${playControl(snapshot)}
     ${movingTime('', isStanding ? '' : live, '-0:00')}
-    ${bar(isStanding ? 0 : 1)}
+    ${levelBar(isStanding ? 0 : 1)}
     <span class="osd-live ${isStanding ? '' : 'is-live'}">${live}</span>
   </div>`;
 }
@@ -258,9 +258,5 @@ function movingTime(mark: string, text: string, longest: string): SafeMarkup {
 }
 
 function seekBar(fraction: number, scrub: SafeMarkup | null = null): SafeMarkup {
-  return html`<div class="osd-track">${scrub}${bar(fraction, 'data-seekbar')}</div>`;
-}
-
-function bar(fraction: number, mark = ''): SafeMarkup {
-  return html`<div class="osd-bar" ${raw(mark)} style="--fraction: ${fraction}"><span class="osd-fill"></span></div>`;
+  return html`<div class="osd-track">${scrub}${levelBar(fraction, html`data-seekbar`)}</div>`;
 }

@@ -5,6 +5,7 @@ import { clamp } from '../../../services/clamp';
 import { formatPlaybackTime } from '../../../services/guide/guide-clock';
 import type { CatchupInfo } from '../../../services/guide/guide-types';
 import { query, queryAll } from '../../toolkit/elements';
+import { html, type SafeMarkup } from '../../toolkit/html';
 import type { DvrState } from '../dvr-window';
 import type { OsdSnapshot } from './osd-snapshot';
 
@@ -38,6 +39,11 @@ function playhead(playback: OsdSnapshot['playback'], fallback: number): Playhead
 
 function programmeLength({ start, end }: CatchupInfo): number {
   return Math.max(0, end - start);
+}
+
+/** @param attributes what finds the bar again */
+export function levelBar(fraction: number, attributes: SafeMarkup | null = null): SafeMarkup {
+  return html`<span class="osd-bar" ${attributes} style="--fraction: ${fraction}"><span class="osd-fill"></span></span>`;
 }
 
 // Without a new drawing

@@ -4,7 +4,7 @@ import '../../../../css/player.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { KeyAction } from '../../toolkit/key-action';
 import { dvrState, dvrWindow } from '../dvr-window';
-import { channel } from '../player-test-kit';
+import { channel } from '../player.fixture';
 import { BufferingIndicator } from './buffering-indicator';
 import type { OsdButton } from './osd-buttons';
 import type { OsdSnapshot } from './osd-snapshot';

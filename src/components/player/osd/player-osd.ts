@@ -8,6 +8,7 @@ import { hideElement, query, showElement } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
+import { QuietTimer } from '../quiet-timer';
 import type { OsdButtonId } from './osd-buttons';
 import { messageMarkup, type NextChoice, osdMarkup } from './osd-markup';
 import { OsdPointer } from './osd-pointer';
@@ -34,7 +35,10 @@ export interface OsdCallbacks {
 
 export class PlayerOsd {
   private visible = false;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly quietTimer = new QuietTimer(CONFIG.PLAYER.OSD_TIMEOUT, {
+    isInUse: () => !this.callbacks.canAutoReveal() || this.isPaused(),
+    onQuiet: () => this.hide(),
+  });
   /** The focused button; null while the keys go to the player. */
   private buttonIndex: number | null = null;
   private adjustingVolume = false;
@@ -96,7 +100,7 @@ export class PlayerOsd {
     this.buttonIndex = null;
     this.adjustingVolume = false;
     this.updateEdgeTab(null);
-    clearTimeout(this.timer);
+    this.quietTimer.stop();
   }
 
   toggle(): void {
@@ -106,17 +110,13 @@ export class PlayerOsd {
 
   /** Starts the quiet time anew after which the display hides. A paused player keeps it. */
   resetTimer(): void {
-    clearTimeout(this.timer);
-    if (!this.callbacks.getSnapshot().playback?.paused) this.hideWhenQuiet();
+    if (this.isPaused()) this.quietTimer.stop();
+    else this.quietTimer.restart();
   }
 
-  /** Nothing plays any more when a stream has failed: the word about it stays. */
-  private hideWhenQuiet(): void {
-    this.timer = setTimeout(() => {
-      const { canAutoReveal, getSnapshot } = this.callbacks;
-      if (canAutoReveal() && !getSnapshot().playback?.paused) this.hide();
-      else this.hideWhenQuiet();
-    }, CONFIG.PLAYER.OSD_TIMEOUT);
+  /** So is a stream that has failed: the word about it stays. */
+  private isPaused(): boolean {
+    return this.callbacks.getSnapshot().playback?.paused === true;
   }
 
   render(): void {

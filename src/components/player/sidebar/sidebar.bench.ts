@@ -7,7 +7,7 @@ import { compare } from '../../../../tests/bench/compare';
 import { channelStore } from '../../../services/channels/channel-store';
 import { newChannel } from '../../../services/playlist/channel';
 import { StorageService } from '../../../services/storage/storage-service';
-import { standInPlayer } from '../player-test-kit';
+import { standInPlayer } from '../player.fixture';
 import { Sidebar } from './sidebar';
 
 test('the sidebar opens at the playing channel', async () => {

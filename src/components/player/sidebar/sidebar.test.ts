@@ -16,7 +16,7 @@ import { streamKey } from '../../../services/sources/stream-keys';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { CatchupProgress } from '../../../services/storage/user-data-records';
 import type { KeyAction } from '../../toolkit/key-action';
-import { standInPlayer } from '../player-test-kit';
+import { standInPlayer } from '../player.fixture';
 import { Sidebar } from './sidebar';
 
 const playingChanges = new Changes();

@@ -14,23 +14,25 @@ import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
 import { showToast } from '../../toolkit/toast';
 import type { PlayerController } from '../player-controller';
+import { PANEL_QUIET_MS, QuietTimer } from '../quiet-timer';
 import { SlidePanel } from '../slide-panel';
 import { SidebarPointer } from './sidebar-pointer';
 import { SidebarSearchField } from './sidebar-search-field';
 import { SidebarView } from './sidebar-view';
-
-const HIDE_MS = 5000;
 
 export interface SidebarCallbacks {
   onSelectChannel(index: number, catchup: CatchupInfo | undefined, scope: LiveScope): void;
 }
 
 export class Sidebar {
-  private timer: ReturnType<typeof setTimeout> | undefined;
   /** Ends with the next choice, and when the sidebar closes before the archive has answered. */
   private choice = new AbortController();
 
   readonly panel = new SlidePanel(() => query('#player-sidebar', this.playerView));
+  private readonly quietTimer = new QuietTimer(PANEL_QUIET_MS, {
+    isInUse: () => this.keyboardOn || this.panel.isUnderPointer,
+    onQuiet: () => this.hide(),
+  });
   readonly selection = new ChannelSelection('channel');
   readonly view = new SidebarView(this);
   /** Rows of another list stand for other channels: the viewer is back at the one that plays. */
@@ -94,18 +96,14 @@ export class Sidebar {
     if (!this.visible) return;
     this.view.slideOut();
     this.choice.abort();
-    clearTimeout(this.timer);
+    this.quietTimer.stop();
     this.pointer.reset();
     this.selection.release();
     this.searchField.blur();
   }
 
   resetTimer(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => {
-      if (this.keyboardOn || this.panel.element?.matches(':hover')) this.resetTimer();
-      else this.hide();
-    }, HIDE_MS);
+    this.quietTimer.restart();
   }
 
   handleAction(action: KeyAction): void {

@@ -5,7 +5,7 @@
 
 import { CONFIG } from '../../../config/config';
 import { readStreamMime, writeStreamMime } from '../../../services/cache/category-caches';
-import { createLogger } from '../../../services/log/logger';
+import { createLogger, elapsedSince } from '../../../services/log/logger';
 import { FetchTextError, fetchText } from '../../../services/net/fetch-text';
 import { isDashManifest, sniffDashManifest } from '../../../services/streams/dash-manifest';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
@@ -218,7 +218,6 @@ async function loadManifest(
   const { MPD_MAX_BYTES, MANIFEST_MAX_BYTES, MANIFEST_TIMEOUT } = CONFIG.PLAYER;
   const isDash = format === 'dash';
   const startedAt = performance.now();
-  const elapsed = () => `elapsed=${Math.round(performance.now() - startedAt)}ms`;
   try {
     const text = await fetchText(
       url,
@@ -232,7 +231,13 @@ async function loadManifest(
       throw new FetchTextError('invalid_content', 'Response is not an MPD');
     }
     const size = `bytes=${text.length}`;
-    log.debug('Manifest fetched', 'event=playback.manifest.fetched', `format=${format}`, size, elapsed());
+    log.debug(
+      'Manifest fetched',
+      'event=playback.manifest.fetched',
+      `format=${format}`,
+      size,
+      elapsedSince(startedAt),
+    );
     const summary = isDash ? parseMpd(text, url) : null;
     const lists = summary ?? hlsTracks(text, url);
     logTracks(lists);
@@ -248,7 +253,7 @@ async function loadManifest(
     return summary;
   } catch (error) {
     if (!signal.aborted)
-      log.warn('Manifest fetch failed', 'event=playback.manifest.failed', elapsed(), error);
+      log.warn('Manifest fetch failed', 'event=playback.manifest.failed', elapsedSince(startedAt), error);
     return null;
   }
 }

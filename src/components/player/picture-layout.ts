@@ -1,7 +1,5 @@
 /** Where the picture is drawn: in the live list's preview, over the whole screen, and the way between them. */
 
-import type { MessageKey } from '../../i18n/messages/en';
-import { translate } from '../../i18n/translate';
 import type { BufferingIndicator } from './osd/buffering-indicator';
 import type { PlayerState } from './player-state';
 
@@ -169,38 +167,4 @@ function slotBox(): Box | null {
 function placeAt(video: HTMLVideoElement, box: Box, radius?: number): void {
   for (const side of SIDES) video.style[side] = `${box[side]}px`;
   video.style.borderRadius = radius === undefined ? '' : `${radius}px`;
-}
-
-type AspectMode = 'auto' | '16:9' | '4:3' | 'crop';
-
-/** In the order in which they are stepped through; the mark says how the style sheet draws them. */
-const MODES: readonly { mode: AspectMode; mark: string; label: MessageKey }[] = [
-  { mode: 'auto', mark: '', label: 'player.aspectAuto' },
-  { mode: '16:9', mark: 'aspect-16x9', label: 'player.aspect16x9' },
-  { mode: '4:3', mark: 'aspect-4x3', label: 'player.aspect4x3' },
-  { mode: 'crop', mark: 'aspect-crop', label: 'player.aspectCrop' },
-];
-
-/** The format that the viewer chose for live channels; films always show as they are. */
-export class PictureFormat {
-  private position = 0;
-
-  constructor(private readonly state: PlayerState) {}
-
-  aspectModeLabel(): string {
-    return translate(MODES[this.position]!.label);
-  }
-
-  cycleAspectMode(): void {
-    this.position = (this.position + 1) % MODES.length;
-    this.applyAspectMode();
-  }
-
-  applyAspectMode(): void {
-    const { videoEl, vod } = this.state;
-    if (!videoEl) return;
-    for (const [position, { mark }] of MODES.entries()) {
-      if (mark) videoEl.classList.toggle(mark, !vod && position === this.position);
-    }
-  }
 }
