@@ -8,7 +8,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { findBrowser } from '../desktop/find-browser.ts';
-import type { WELCOME_POSTERS } from '../src/components/onboarding/poster-wall.ts';
+import type { WELCOME_POSTERS } from '../src/components/welcome/poster-wall.ts';
 import * as country from './posters/open-country.ts';
 import { HEIGHT, Picture, WIDTH } from './posters/picture.ts';
 import * as streets from './posters/streets-and-creatures.ts';

@@ -1,8 +1,8 @@
 /** Brings every key action to exactly one receiver: the first rule that applies takes it. */
 
 import { createLogger } from '../../services/log/logger';
-import { hideNumberEntry, showNumberEntry } from '../tab-bar/number-entry';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
+import { hideNumberEntry, showNumberEntry } from '../toolkit/number-entry';
 import type { App } from './app';
 import type { ViewEntry } from './app-view';
 

@@ -12,17 +12,17 @@ import { stationName, toggleFavoriteStation } from '../../services/stations/stat
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { ChannelList } from '../live/channel-list';
 import { ChannelEditor } from '../live/editor/channel-editor';
-import { FirstRunSetup } from '../onboarding/first-run-setup';
-import { WelcomeScreen } from '../onboarding/welcome-screen';
 import { PlayerMenu } from '../player/menu/player-menu';
 import { PlayerController } from '../player/player-controller';
 import { Sidebar } from '../player/sidebar/sidebar';
 import { ReminderPrompt } from '../reminders/reminder-prompt';
+import { FirstRunSetup } from '../setup/first-run-setup';
 import { TabBar } from '../tab-bar/tab-bar';
 import { pageElement } from '../toolkit/elements';
 import type { ColourKey } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
 import { TrailerPlayer } from '../trailer/trailer-player';
+import { WelcomeScreen } from '../welcome/welcome-screen';
 import type { App } from './app';
 import { reloadSources } from './settings-answer';
 

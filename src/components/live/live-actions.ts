@@ -5,7 +5,7 @@ import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
-import { liveCountriesPickerConfig } from '../onboarding/picker-configs';
+import { liveCountriesPickerConfig } from '../setup/picker-configs';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import {

@@ -8,7 +8,7 @@ import { type ServiceInfo, setupClient } from '../../services/companion/setup-cl
 import { uploadClient, uploadIdFromUrl } from '../../services/companion/upload-client';
 import { isSourceEnabled, type PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
-import { qrDataUrl } from '../pairing/pair-panel';
+import { scanPanelMarkup } from '../setup/pairing-panel';
 import { query, queryAll } from '../toolkit/elements';
 import { controlButtonMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -100,14 +100,14 @@ function setupMarkup(info: ServiceInfo | null): SafeMarkup {
       <p class="settings-row-hint" role="status">${translate('settings.setupUnavailable')}</p></div>`;
   }
   const { setupUrl, manualUrl, pairingCode } = info;
-  return html`<div class="settings-row" id="setup-info" data-key="setup-info"><div class="pair-panel">
-    <img class="pair-qr" src="${qrDataUrl(setupUrl)}" alt="${translate('settings.qrAlt', { url: setupUrl })}">
-    <div class="pair-text">
-      <p class="pair-scan">${translate('settings.setupScanQr')}</p>
-      <p class="pair-manual">${translate('settings.setupOpenInBrowser')} <span class="pair-site">${manualUrl}</span></p>
-      <p class="pair-manual">${translate('settings.setupPairingPrompt')} <span class="pair-code">${pairingCode}</span></p>
-    </div>
-  </div></div>`;
+  const byHand = html`<p class="pair-manual">${translate('settings.setupOpenInBrowser')} <span
+      class="pair-site">${manualUrl}</span></p>
+    <p class="pair-manual">${translate('settings.setupPairingPrompt')} <span class="pair-code">${pairingCode}</span></p>`;
+  return html`<div class="settings-row" id="setup-info" data-key="setup-info">${scanPanelMarkup(
+    setupUrl,
+    translate('settings.setupScanQr'),
+    byHand,
+  )}</div>`;
 }
 
 function uploadEntryMarkup({ id, name, url, count }: PlaylistSource, isOn: boolean): SafeMarkup {

@@ -7,12 +7,12 @@ import type { PairingPayload } from '../../services/pairing/pairing-box';
 import { isPairingOffered, PairingSession } from '../../services/pairing/pairing-session';
 import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';
+import { pairingPanelMarkup } from '../setup/pairing-panel';
 import {
   audioLanguagesPickerConfig,
   liveCountriesPickerConfig,
   type PickerConfig,
-} from '../onboarding/picker-configs';
-import { pairingPanelMarkup } from '../pairing/pair-panel';
+} from '../setup/picker-configs';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { query } from '../toolkit/elements';

@@ -1,7 +1,6 @@
 /** Lets the viewer choose the guide channel whose programmes a channel shows. There may be tens of thousands. */
 
 import { translate } from '../../../i18n/translate';
-import { platform } from '../../../platform/platform';
 import { channelCustomization } from '../../../services/channels/channel-customization';
 import { parseChannelName } from '../../../services/channels/channel-name';
 import { epgStore } from '../../../services/guide/epg-store';
@@ -17,6 +16,7 @@ import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { type FocusHolder, LongList } from '../../toolkit/long-list';
 import { dialogMarkup, isBesideDialog, OverlayElement } from '../../toolkit/overlay-element';
+import { fieldExit, onScreenKeyboard } from '../../toolkit/panel-field';
 import { backHint } from './hint-bar';
 
 const ROW_HEIGHT = 72;
@@ -221,18 +221,11 @@ export class MappingPicker implements FocusHolder {
       if (target === this.field && this.focused !== target) this.focus(this.field);
     });
     element.addEventListener('keydown', (event) => {
-      const { ESC, BACK, DOWN, ENTER } = platform.keys;
-      if (event.target !== this.field || ![ESC, BACK, DOWN, ENTER].includes(event.keyCode)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      if (event.keyCode === ESC || event.keyCode === BACK) this.hide();
-      else this.move(1);
+      const exit = fieldExit(event);
+      if (exit === 'back') this.hide();
+      else if (exit) this.move(1);
     });
-    // Sent by hosts with a keyboard on the screen, which covers the lower half.
-    document.addEventListener('keyboardStateChange', (event) => {
-      const { visibility } = (event as CustomEvent<{ visibility?: unknown } | null>).detail ?? {};
-      if (typeof visibility === 'boolean') element.classList.toggle('keyboard-visible', visibility);
-    });
+    onScreenKeyboard((visible) => element.classList.toggle('keyboard-visible', visible));
   }
 
   // Drawing

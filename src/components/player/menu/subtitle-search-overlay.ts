@@ -1,7 +1,6 @@
 /** The subtitles that were found online, over the playing picture: a field for other words, and the list to choose from. */
 
 import { translate } from '../../../i18n/translate';
-import { platform } from '../../../platform/platform';
 import { clamp } from '../../../services/clamp';
 import type { ResultsWindow } from '../../../services/subtitles/online/film-subtitle-search';
 import {
@@ -16,6 +15,7 @@ import { DOWNLOAD_ICON } from '../../toolkit/glyphs';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
+import { fieldExit } from '../../toolkit/panel-field';
 
 export interface SubtitleSearchHandlers {
   onOpen(): void;
@@ -136,16 +136,12 @@ export class SubtitleSearchOverlay implements ResultsWindow {
     this.render();
   }
 
-  /** Told by the event's target: when a key leaves the field, what it did there must not close the window, too. */
   private handleFieldKey(event: KeyboardEvent): void {
-    const { ENTER, DOWN, ESC, BACK } = platform.keys;
-    const { target, keyCode } = event;
-    if (!(target instanceof HTMLInputElement) || ![ENTER, DOWN, ESC, BACK].includes(keyCode)) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const text = target.value.trim();
+    const exit = fieldExit(event);
+    if (!exit) return;
+    const text = this.field!.value.trim();
     this.leaveField();
-    if (keyCode !== ENTER || !text) return;
+    if (exit !== 'enter' || !text) return;
     this.query = text;
     this.handlers.onSearch(text);
   }

@@ -1,6 +1,6 @@
 /** The sidebar's search field: when it has the keyboard, and the keys that leave it. */
 
-import { platform } from '../../../platform/platform';
+import { fieldExit, onScreenKeyboard } from '../../toolkit/panel-field';
 
 export interface SearchFieldContext {
   find(): HTMLInputElement | null;
@@ -15,11 +15,7 @@ export class SidebarSearchField {
   isTyping = false;
 
   constructor(private readonly context: SearchFieldContext) {
-    // Sent by hosts with a keyboard on the screen.
-    document.addEventListener('keyboardStateChange', (event) => {
-      const { visibility } = (event as CustomEvent<{ visibility?: unknown } | null>).detail ?? {};
-      if (typeof visibility === 'boolean') this.setTyping(visibility);
-    });
+    onScreenKeyboard((visible) => this.setTyping(visible));
   }
 
   /** Listens to the panel that the field is drawn in. */
@@ -54,12 +50,8 @@ export class SidebarSearchField {
   }
 
   private handleKey(event: KeyboardEvent): void {
-    const { ENTER, DOWN, ESC, BACK } = platform.keys;
-    const code = event.keyCode;
-    if (!(event.target instanceof HTMLInputElement) || ![ENTER, DOWN, ESC, BACK].includes(code)) return;
-    event.preventDefault();
-    event.stopPropagation(); // or the next key consumer would act on it as well
-    if (code === ENTER || code === DOWN) this.context.onLeave();
-    else this.context.find()?.blur();
+    const exit = fieldExit(event);
+    if (exit === 'back') this.context.find()?.blur();
+    else if (exit) this.context.onLeave();
   }
 }

@@ -1,8 +1,8 @@
 /** Shows the channel number being typed, and how long it still waits for a digit. */
 
 import { CONFIG } from '../../config/config';
-import { html } from '../toolkit/html';
-import { morph } from '../toolkit/morph';
+import { html } from './html';
+import { morph } from './morph';
 
 /** The entry ends by itself; this only clears the screen when another key handler took the number. */
 const HIDE_AFTER_MS = CONFIG.PLAYER.CHANNEL_NUMBER_TIMEOUT + 500;

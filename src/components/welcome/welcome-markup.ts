@@ -4,7 +4,7 @@ import { CONFIG } from '../../config/config';
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import type { PairingState } from '../../services/pairing/pairing-session';
-import { pairingPanelMarkup } from '../pairing/pair-panel';
+import { pairingPanelMarkup } from '../setup/pairing-panel';
 import {
   type ControlOption,
   controlButtonMarkup,

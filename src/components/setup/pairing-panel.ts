@@ -19,10 +19,7 @@ const pictures = new Map<string, string>();
 export function pairingPanelMarkup(state: PairingState): SafeMarkup {
   if (state.state === 'ready') {
     const { code, link } = state;
-    return html`<div class="pair-panel" data-key="pair-ready">
-      <img class="pair-qr" src="${qrDataUrl(link)}" alt="${translate('settings.qrAlt', { url: link })}">
-      <div class="pair-text"><p class="pair-scan">${translate('pairing.scan')}</p>${pairingCodeMarkup(code)}</div>
-    </div>`;
+    return scanPanelMarkup(link, translate('pairing.scan'), pairingCodeMarkup(code));
   }
   const { state: why } = state;
   const texts = {
@@ -37,6 +34,14 @@ export function pairingPanelMarkup(state: PairingState): SafeMarkup {
         button && controlButtonMarkup(html`data-key="pair-new" data-pair-new`, translate(button))
       }</div>
     </div>`;
+}
+
+/** An address as a code to scan, and beside it the way there by hand. */
+export function scanPanelMarkup(link: string, hint: string, byHand: SafeMarkup): SafeMarkup {
+  return html`<div class="pair-panel" data-key="pair-ready">
+    <img class="pair-qr" src="${qrDataUrl(link)}" alt="${translate('settings.qrAlt', { url: link })}">
+    <div class="pair-text"><p class="pair-scan">${hint}</p>${byHand}</div>
+  </div>`;
 }
 
 /** "Or go to {site} and enter {code}", with an element for each, wherever the language puts them. */
