@@ -22,6 +22,11 @@ export function openField(field: HTMLInputElement): void {
 }
 
 function onKeyDown(event: KeyboardEvent, nav: SpatialNavigator, move: Move): void {
+  const written = document.activeElement;
+  // The pointer may have passed other controls since.
+  if (written?.matches('input[data-focusable]') && nav.container.contains(written)) {
+    nav.focus(written as HTMLInputElement, false);
+  }
   const { focused } = nav;
   if (event.isComposing || !focused?.checkVisibility()) return;
   if (document.activeElement !== focused && !focused.classList.contains('focused')) return; // another part has it

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { XtreamAccountInfo } from '../../services/xtream/xtream-records';
 import { WelcomeScreen } from './welcome-screen';
@@ -115,6 +116,15 @@ test('what was typed is still there after changing the form, the step and a fail
   expect(find<HTMLInputElement>('[data-field="playlistUrl"]')?.value).toBe('http://tv.test/a.m3u');
   enter('xtream');
   expect(find<HTMLInputElement>('[data-field="password"]')?.value).toBe(' secret ');
+});
+
+test('the pointer that has passed other controls leaves the keys to the field that is written in', async () => {
+  click('form');
+  await userEvent.click(find('[data-field="username"]')!);
+  find('[data-action="submit"]')!.dispatchEvent(new CustomEvent('nav:hover', { bubbles: true }));
+  await userEvent.keyboard('ann{Tab}secret');
+  expect(find<HTMLInputElement>('[data-field="username"]')?.value).toBe('ann');
+  expect(find<HTMLInputElement>('[data-field="password"]')?.value).toBe('secret');
 });
 
 test('Back leaves a field, the form and the application; from a load it leads to what was typed', () => {

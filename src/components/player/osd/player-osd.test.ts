@@ -200,6 +200,18 @@ test('a click on the volume ends its adjusting, and only the next one means some
   expect(heard.slice(1)).toEqual(['level 0.25', 'level 0.75']);
 });
 
+test('a clicked button has the focus until the pointer is on another control', () => {
+  osd.show();
+  const at = (mark: string) => ({ x: rect(mark).left + 4, y: rect(mark).top + 4 });
+  const favorite = at('[data-osd-button="favorite"]');
+  const channels = at('[data-osd-button="channels"]');
+  point('click', favorite.x, favorite.y);
+  point('pointermove', favorite.x, favorite.y - 300);
+  expect(focused()).toBe('favorite');
+  point('pointermove', channels.x, channels.y);
+  expect(osd.buttonsFocused()).toBe(false);
+});
+
 test('the countdown to the next film answers to its two buttons alone', () => {
   snapshot = { ...FILM, upNextSeconds: 1 };
   osd.show();

@@ -64,8 +64,10 @@ export class PlayerOsd {
       isAdjustingVolume: () => this.adjustingVolume,
       canSeek: callbacks.canSeek,
       onMove: () => {
-        if (this.visible) this.resetTimer();
-        else if (callbacks.canAutoReveal()) this.show();
+        if (this.visible) {
+          this.leaveFocusToPointer();
+          this.resetTimer();
+        } else if (callbacks.canAutoReveal()) this.show();
       },
       onClick: (x, y) => this.onPointerRelease(x, y),
       onClickElsewhere: () => this.endVolume(),
@@ -296,6 +298,16 @@ export class PlayerOsd {
     if (wasAdjusting && id === 'volume') return;
     if (id) this.pressWithPointer(id);
     else this.clickControl(x, y);
+  }
+
+  /** A click has given a button the focus; the control that the pointer is on now is the only one marked. */
+  private leaveFocusToPointer(): void {
+    if (this.buttonIndex === null || this.adjustingVolume) return;
+    const { x, y } = this.pointer.position;
+    const control = this.pointer.find('[data-osd-button], .osd-control, .osd-live', x ?? -1, y ?? -1);
+    if (!control || control.classList.contains('focused')) return;
+    this.buttonIndex = null;
+    this.render();
   }
 
   private pressWithPointer(id: string): void {
