@@ -6,7 +6,7 @@ import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { App } from './app';
-import { CallLog } from './call-log';
+import { CallLog } from './call-log.fixture';
 import { DataLoader } from './data-loader';
 
 const LINK: PlaylistSource = { id: 'a', url: 'http://tv.test/a.m3u', source: 'url' };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import type { App } from './app';
 import type { AppView, ViewEntry } from './app-view';
-import { CallLog } from './call-log';
+import { CallLog } from './call-log.fixture';
 import { KeyDispatch } from './key-dispatch';
 
 type Name = 'list' | 'picture' | 'guide' | 'films' | 'settings';

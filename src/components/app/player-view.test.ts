@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { KeyAction } from '../toolkit/key-action';
-import { CallLog } from './call-log';
+import { CallLog } from './call-log.fixture';
 import { PlayerView, type PointerPlace } from './player-view';
 
 const PLACE: PointerPlace = { x: 900, y: 500, overDisplay: false, overSidebar: false, overMenu: false };

@@ -2,15 +2,12 @@
 
 import { resolveLocale } from '../../i18n/locales';
 import { currentLocale, setLocale, translate } from '../../i18n/translate';
-import { clearAllCaches } from '../../services/cache/cache-storage';
 import { clearPlaylistCache } from '../../services/cache/playlist-cache';
-import { clearCatalogIndexCaches } from '../../services/catalog/catalog-index';
 import { createLogger } from '../../services/log/logger';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { StorageService } from '../../services/storage/storage-service';
-import { clearPopularLogos } from '../../services/tmdb/popular-logos';
-import { clearTitleCaches } from '../../services/tmdb/title-cache';
+import { forgetFetched } from '../settings/data-tools';
 import type { SettingsResult } from '../settings/settings-view';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
@@ -50,10 +47,7 @@ function editChannels({ views, screens }: App): void {
 
 /** Back to the state of a fresh installation. A step that fails ends it, with the page as it was. */
 async function resetApp(): Promise<void> {
-  await clearAllCaches();
-  clearTitleCaches();
-  clearCatalogIndexCaches();
-  clearPopularLogos();
+  await forgetFetched();
   await StorageService.clearUserData();
   StorageService.clearAll();
   logger.info('App reset completed', 'event=persistence.reset.completed', 'operation=clear');

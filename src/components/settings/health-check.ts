@@ -11,7 +11,7 @@ import { FrameDrawing } from '../toolkit/frame-drawing';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { progressBar } from '../toolkit/progress-bar';
 import { showToast } from '../toolkit/toast';
-import { buttonMarkup } from './setting-row';
+import { buttonMarkup, rowContentMarkup } from './setting-row';
 import type { SettingsView } from './settings-view';
 
 interface RunningCheck {
@@ -120,17 +120,13 @@ export class HealthCheck {
   private panel(): SafeMarkup {
     const { running } = this;
     const counts = running?.progress ?? channelHealth.getSummary(channelStore.allChannels);
-    return html`<div class="settings-row-text"><p class="settings-row-title">${translate(
-      'settings.channelHealth',
-    )}</p></div>
-      <div class="settings-row-controls">${
-        running
-          ? html`${buttonMarkup('pause-channel-health', translate(running.pause ? 'common.continue' : 'common.pause'))}${buttonMarkup(
-              'cancel-channel-health',
-              translate('common.cancel'),
-            )}`
-          : buttonMarkup('check-channel-health', translate('settings.checkChannelHealth'))
-      }</div>
+    const buttons = running
+      ? html`${buttonMarkup('pause-channel-health', translate(running.pause ? 'common.continue' : 'common.pause'))}${buttonMarkup(
+          'cancel-channel-health',
+          translate('common.cancel'),
+        )}`
+      : buttonMarkup('check-channel-health', translate('settings.checkChannelHealth'));
+    return html`${rowContentMarkup({ title: translate('settings.channelHealth') }, buttons)}
       ${running && progressMarkup(running.progress)}
       <ul class="health-counts">${COUNTS.map(
         ([status, label]) =>

@@ -25,16 +25,18 @@ export interface RowText {
   hint?: string | undefined;
 }
 
+export function rowMarkup(text: RowText, controls: SafeMarkup | null): SafeMarkup {
+  return html`<div class="settings-row">${rowContentMarkup(text, controls)}</div>`;
+}
+
 /** What the row is about on the left, its controls on the right. */
-export function rowMarkup({ title, hint }: RowText, controls: SafeMarkup | null): SafeMarkup {
+export function rowContentMarkup({ title, hint }: RowText, controls: SafeMarkup | null): SafeMarkup {
   const texts = [
     title && html`<p class="settings-row-title">${title}</p>`,
     hint && html`<p class="settings-row-hint">${hint}</p>`,
   ].filter(Boolean);
-  return html`<div class="settings-row">
-    ${texts.length ? html`<div class="settings-row-text">${texts}</div>` : null}
-    ${controls ? html`<div class="settings-row-controls">${controls}</div>` : null}
-  </div>`;
+  return html`${texts.length ? html`<div class="settings-row-text">${texts}</div>` : null}
+    ${controls ? html`<div class="settings-row-controls">${controls}</div>` : null}`;
 }
 
 export function buttonMarkup(id: string, label: string, look: '' | 'is-danger' | 'is-main' = ''): SafeMarkup {

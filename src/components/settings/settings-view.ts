@@ -24,19 +24,19 @@ import { morph } from '../toolkit/morph';
 import { PinPrompt } from '../toolkit/pin-prompt';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { fieldAddress, followAddressFields } from './address-field';
-import { AdvancedTools } from './advanced';
+import { AdvancedTools } from './advanced-tools';
 import { CategoryRail } from './category-rail';
+import { DataTools } from './data-tools';
 import { GuideCorrections } from './guide-corrections';
 import { HealthCheck } from './health-check';
 import { HiddenVersions } from './hidden-versions';
 import type { LocalSetup } from './local-setup';
 import { PageMovement } from './page-movement';
-import { ParentalSettings } from './parental';
+import { ParentalSettings } from './parental-settings';
 import { saveSettings, saveShowHidden } from './save-settings';
 import { audioLanguagesSummary, countriesSummary, remindersLabel, settingsPageMarkup } from './settings-page';
 import { SourceEditor } from './source-editor';
 import { SubtitleSlots } from './subtitle-slots';
-import { DataTools } from './tools';
 
 /**
  * How much of the system must follow when the page is left: nothing, the new preferences, the sources and guides, a

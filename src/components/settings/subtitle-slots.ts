@@ -8,7 +8,7 @@ import { query, queryAll } from '../toolkit/elements';
 import { controlButtonMarkup, dropdownMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
-import { buttonMarkup, groupMarkup } from './setting-row';
+import { buttonMarkup, groupMarkup, rowContentMarkup } from './setting-row';
 
 const MAX_SLOTS = 5;
 const MIN_SHOWN = 2;
@@ -82,12 +82,10 @@ function subtitleSlotTitle(index: number): string {
 function slotMarkup(index: number, language: string): SafeMarkup {
   const titles = { top: translate('settings.languagesTop'), az: translate('settings.languagesAZ') };
   const options = [{ value: '', label: translate('settings.any') }, ...cachedLanguagePickerOptions(titles)];
-  return html`<div class="settings-row sub-lang-slot">
-    <div class="settings-row-text"><p class="settings-row-title">${subtitleSlotTitle(index)}</p></div>
-    <div class="settings-row-controls">${dropdownMarkup(`sub-lang-${index + 1}`, options, language)}${
-      index > 0 ? controlButtonMarkup(html`data-remove-sub-lang`, translate('common.remove')) : null
-    }</div>
-  </div>`;
+  const remove =
+    index > 0 ? controlButtonMarkup(html`data-remove-sub-lang`, translate('common.remove')) : null;
+  const controls = html`${dropdownMarkup(`sub-lang-${index + 1}`, options, language)}${remove}`;
+  return html`<div class="settings-row sub-lang-slot">${rowContentMarkup({ title: subtitleSlotTitle(index) }, controls)}</div>`;
 }
 
 function addMarkup(): SafeMarkup {

@@ -2,6 +2,7 @@
 
 import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
+import { mergePushedSource } from '../../services/sources/merge-pushed-source';
 import { fullAddress, newPlaylistId, type PlaylistSource } from '../../services/sources/playlist-source';
 import {
   normalizeXtreamBaseUrl,
@@ -43,15 +44,11 @@ function accountSource({ url, username, password }: EnteredValues): EntryResult 
 }
 
 function xtreamSource(login: XtreamCredentials): EntryResult {
-  const { baseUrl, username, password, liveOutput } = login;
-  const source: PlaylistSource = {
-    id: newPlaylistId(),
-    name: baseUrl.replace(/^https?:\/\//i, ''),
-    url: baseUrl,
-    source: 'xtream',
-    xtream: { username, password, ...(liveOutput && { liveOutput }) },
+  const { baseUrl: serverUrl, username, password, liveOutput } = login;
+  return {
+    source: mergePushedSource([], { type: 'xtream', serverUrl, username, password, liveOutput }),
+    login,
   };
-  return { source, login };
 }
 
 function linkSource(url: string, sources: readonly PlaylistSource[]): PlaylistSource {

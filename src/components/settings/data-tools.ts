@@ -150,11 +150,7 @@ export class DataTools {
   private async clearCache(): Promise<void> {
     try {
       await this.health.cancel(); // it would fill its cache again
-      await clearAllCaches();
-      clearTitleCaches();
-      clearCatalogIndexCaches();
-      clearPopularLogos();
-      channelHealth.reset();
+      await forgetFetched();
       showToast(translate('settings.cacheCleared'));
     } catch (error) {
       logger.error(
@@ -180,6 +176,15 @@ export class DataTools {
       showToast(translate('settings.resetFailed'));
     }
   }
+}
+
+/** What is stored and kept in memory of all that can be fetched again. */
+export async function forgetFetched(): Promise<void> {
+  await clearAllCaches();
+  clearTitleCaches();
+  clearCatalogIndexCaches();
+  clearPopularLogos();
+  channelHealth.reset();
 }
 
 /** Of the account whose watchlist is offered; empty without one. */
