@@ -11,6 +11,8 @@ export interface SearchBoxHandlers {
   /** From the field down into the results. */
   onLeave(): void;
   onClose(): void;
+  /** Something else has taken the keyboard, as a question does that comes up in the middle of a word. */
+  onBlur(): void;
 }
 
 export interface SearchBoxLook {
@@ -39,6 +41,7 @@ export class SearchBox {
     this.field = slot.querySelector('input')!;
     this.icon = slot.querySelector('button')!;
     this.field.addEventListener('input', () => handlers.onQuery(this.field.value));
+    this.field.addEventListener('blur', () => handlers.onBlur());
     this.field.addEventListener('keydown', (event) => {
       const act = { Enter: handlers.onLeave, ArrowDown: handlers.onLeave, Escape: handlers.onClose }[
         event.key

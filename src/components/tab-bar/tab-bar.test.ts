@@ -122,6 +122,16 @@ test('the search field keeps text and caret while the bar is drawn again', () =>
   expect(press('left', 'down')).toEqual(['close', 'return search']); // the application names the section before
 });
 
+test('the search field keeps the focus when a question takes the keyboard in the middle of a word', () => {
+  bar.focus();
+  press('left', 'left', 'select');
+  type('ne');
+  field().blur();
+  expect(field().matches('.focused')).toBe(true);
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: 'w', bubbles: true }));
+  expect(document.activeElement).toBe(field());
+});
+
 test('the account menu switches accounts and closes', () => {
   bar.setAccounts(ACCOUNTS, 'Bob');
   bar.focus();

@@ -296,6 +296,7 @@ export class TabBar {
         this.handlers.onSearchLeave();
       },
       onClose: () => this.closeSearch(),
+      onBlur: () => this.render(),
     });
     const switcher = new AccountSwitcher(element.querySelector<HTMLElement>('[data-key="account-slot"]')!, {
       onSelect: (id) => this.handlers.onSelectAccount(id),
