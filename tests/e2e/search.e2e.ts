@@ -86,3 +86,13 @@ test('nothing moves away under the focus or the pointer, and other results show 
   await app.page.locator('.tab-search-field').fill('lanterns');
   await expect.poll(scrolled).toBe(0);
 });
+
+test('who goes down before anything is found is led to what is found later', async () => {
+  const provider = await sampleProvider();
+  provider.answer('*action=get_vod_streams*', { delayMs: 12_000 });
+  const app = await openSearch(provider);
+  await app.type('harbour');
+  await app.see('Loading your library…');
+  await app.press('down');
+  await expect.poll(() => app.focused()).toMatch(/The Quiet Harbour/);
+});

@@ -168,7 +168,13 @@ export class SearchView implements AppView {
       sections.restart();
     }
     this.draw();
-    if (this.wantsFocus && !session.isSearching) this.focusFirstResult();
+    if (this.wantsFocus && !this.isWaiting && this.container.checkVisibility()) this.focusFirstResult();
+  }
+
+  /** There is nothing to go to, but may be in a moment. */
+  private get isWaiting(): boolean {
+    const { session } = this;
+    return session.isSearching || (session.isLoadingLibrary && isEmpty(session.results));
   }
 
   private draw(): void {
@@ -177,8 +183,8 @@ export class SearchView implements AppView {
     sections.show(session.results, this.account !== null);
     grid.show(session.results);
     if (!this.query) container.replaceChildren();
-    const isWaiting = session.isSearching && !this.showsHint; // the earlier results stay meanwhile
-    if (!this.query || isWaiting || !container.checkVisibility()) return;
+    const keepsEarlier = session.isSearching && !this.showsHint;
+    if (!this.query || keepsEarlier || !container.checkVisibility()) return;
     const lists = grid.list ? [grid.list] : sections.lists;
     const section = sectionOf(nav.focused);
     const top = section?.getBoundingClientRect().top ?? 0;
@@ -201,6 +207,7 @@ export class SearchView implements AppView {
   // The focus
 
   clearFocusRing(): void {
+    this.wantsFocus = false;
     this.nav.clearHighlight();
   }
 
@@ -213,7 +220,7 @@ export class SearchView implements AppView {
 
   /** Down from the search box. Results that are on their way get the focus when they come. */
   focusFirstResult(): void {
-    this.wantsFocus = this.session.isSearching;
+    this.wantsFocus = this.isWaiting;
     if (this.wantsFocus) return;
     const hasFocus = this.grid.list?.focus(0) ?? this.sections.focusFirst();
     if (!hasFocus) this.handlers.onRevealTabBar();
