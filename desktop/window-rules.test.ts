@@ -50,7 +50,8 @@ test.each([
   ['Escape', { ...plain, shift: true }, {}, true], // the task manager
   ['Escape', plain, {}, false],
   ['v', control, field, false],
-  ['v', control, {}, true],
+  ['v', control, {}, false], // a field may be marked and open with it
+  ['c', control, {}, true],
   ['ArrowLeft', { ...control, shift: true }, field, false],
   ['@', { ...control, alt: true }, field, false], // AltGr
   ['n', { ...plain, meta: true }, mac, true],

@@ -65,7 +65,8 @@ export function isBrowserKey(
   if (/^(F\d+|Browser\w+|Launch\w+)$/.test(key)) return !(alt && key === 'F4');
   if (!control && !meta && !alt) return shift && key === 'Escape';
   const command = isMac ? meta && !control : control && !meta;
-  if (command && !alt && (isMac ? /^[hmqw]$/i : /^w$/i).test(key)) return false;
+  // Pasting opens the field that is only marked as yet.
+  if (command && !alt && (isMac ? /^[hmqvw]$/i : /^[vw]$/i).test(key)) return false;
   if (!inTextField) return true;
   // Characters and moves that need Option; characters that need AltGr, which some systems tell as Control and Alt.
   if (isMac ? !meta : control && alt && key.length === 1) return false;
