@@ -58,6 +58,17 @@ test('a film that breaks is opened again at its place, once; then the viewer is 
   await eventually(() => expect(shownText('.toast')).toContain('no longer has this video'));
 });
 
+test('the word about a film that breaks after a jump stays until there is a picture again', async () => {
+  const { player, loader } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a'));
+  await playsAt(0);
+  player.handleAction('right');
+  loader.fail();
+  expect(shownText('#player-osd')).toContain('Reconnecting');
+  vi.advanceTimersByTime(2000); // the picture of the place sought would go now
+  expect(shownText('#player-osd')).toContain('Reconnecting');
+});
+
 test('a film whose provider refuses a jump within the file, as with one connection, is opened again a few times', () => {
   const onBack = vi.fn();
   const { player, loader } = setUpPlayer({ served: () => 600 });

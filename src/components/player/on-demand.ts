@@ -293,7 +293,7 @@ export class OnDemand {
     const facts = await probeMedia(item.url, key, { network: false });
     if (!facts || this.player.state.vod !== item) return;
     this.vodInfo = facts;
-    if (this.player.osd.isVisible()) this.player.osd.render();
+    this.player.noteChange();
   }
 }
 

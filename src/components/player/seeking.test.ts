@@ -62,6 +62,7 @@ function timeshift(window: [number, number], position: number, isMpegts = false)
     pipeline: { isMpegtsActive: () => isMpegts, liveStart: () => video.liveStart },
     progress: { saveCatchupProgress() {} },
     refreshProgress() {},
+    noteChange() {},
   } as unknown as PlayerController);
   return { video, state, seeking };
 }

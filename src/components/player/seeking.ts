@@ -79,6 +79,7 @@ export class Seeking {
   reset(): void {
     this.seekConfirmUntil = 0;
     this.scrubPreviewUntil = 0;
+    clearTimeout(this.scrubPreviewTimer);
     clearTimeout(this.resyncTimer);
     this.resyncTimer = undefined;
     this.stopDvrPauseTick();
@@ -269,9 +270,7 @@ export class Seeking {
   private holdScrubPreview(now: number): void {
     this.scrubPreviewUntil = now + SCRUB_PREVIEW_MS;
     clearTimeout(this.scrubPreviewTimer);
-    this.scrubPreviewTimer = setTimeout(() => {
-      if (this.player.osd.isVisible()) this.player.osd.render();
-    }, SCRUB_PREVIEW_MS);
+    this.scrubPreviewTimer = setTimeout(() => this.player.noteChange(), SCRUB_PREVIEW_MS);
   }
 
   /** While a live stream is paused, the distance to the live point grows without any event. */

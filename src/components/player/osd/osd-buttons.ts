@@ -130,7 +130,6 @@ export function pressOsdButton(player: PlayerController, id: OsdButtonId): void 
       break;
     case 'sleep':
       sleepTimer.cycle(state.vod !== null);
-      osd.render();
       break;
     case 'volume': // the display itself turns it into a level control
       break;
