@@ -14,8 +14,6 @@ export interface LoadFailureDetails {
 
 export type LoadTransport = 'stream' | 'array_buffer';
 
-const PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
-
 /** A failed load. Its details come through to the page, where `loadFailureOf` reads them. */
 export class LoadError<Details extends LoadFailureDetails> extends Error {
   constructor(
@@ -42,7 +40,12 @@ export class LoadCourse {
   inputBytes = 0;
   chunks = 0;
   private readonly startedAt = performance.now();
-  private nextProgressAt = PROGRESS_STEP_BYTES;
+  private nextProgressAt: number;
+
+  /** @param stepBytes how much has to come until the page should hear of it again */
+  constructor(private readonly stepBytes: number) {
+    this.nextProgressAt = stepBytes;
+  }
 
   get elapsedMs(): number {
     return Math.round(performance.now() - this.startedAt);
@@ -53,7 +56,7 @@ export class LoadCourse {
     this.inputBytes += piece.length;
     this.chunks++;
     if (this.inputBytes < this.nextProgressAt) return false;
-    this.nextProgressAt = (Math.floor(this.inputBytes / PROGRESS_STEP_BYTES) + 1) * PROGRESS_STEP_BYTES;
+    this.nextProgressAt = (Math.floor(this.inputBytes / this.stepBytes) + 1) * this.stepBytes;
     return true;
   }
 

@@ -57,6 +57,7 @@ class M3UWorkerError extends LoadError<M3ULoadFailureDetails> {
   override readonly name = 'M3UWorkerError';
 }
 
+const M3U_PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
 const M3U_BATCH_CHANNELS = 512;
 /** A list with more has no end. */
 const MAX_CHANNELS = 1_000_000;
@@ -69,7 +70,7 @@ export function runM3ULoad(
 }
 
 class M3ULoad {
-  private readonly course = new LoadCourse();
+  private readonly course = new LoadCourse(M3U_PROGRESS_STEP_BYTES);
   private readonly filter: LiveCatalogFilter;
   private readonly parserOptions: M3UParserOptions;
   private channelsEmitted = 0;

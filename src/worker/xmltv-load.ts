@@ -59,6 +59,7 @@ class XMLTVWorkerError extends LoadError<XMLTVLoadFailureDetails> {
 
 type Emit = (chunk: XMLTVLoadChunk) => void;
 
+const PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
 const BATCH_CHANNELS = 128;
 const BATCH_PROGRAMMES = 256;
 /** Then other tasks get a turn. */
@@ -107,7 +108,7 @@ export async function readPackedGuide(packed: Blob, emit: Emit = () => {}): Prom
 
 /** One reading of the guide, from the request to the end. */
 class XMLTVPass {
-  readonly course = new LoadCourse();
+  readonly course = new LoadCourse(PROGRESS_STEP_BYTES);
   readonly parser: XMLTVParser;
   private readonly sink: XMLTVBatchSink;
   private readonly decoder: GuideDecoder;

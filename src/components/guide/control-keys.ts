@@ -17,8 +17,7 @@ export class ControlKeys {
     else if (model.focusCol === 'filters') this.moveInFilters(action);
     else if (model.focusCol === 'dates') this.moveInDays(action);
     else if (model.focusCol === 'legend') this.moveAtReminders(action);
-    else if (action === 'left') model.focusCol = 'legend';
-    else if (action === 'select') handlers.onToggleLayout();
+    else this.handleLayoutToggleAction(action);
     handlers.onChange();
   }
 
@@ -64,5 +63,11 @@ export class ControlKeys {
     if (action === 'left') model.focusDays(this.layout.hasOneBar ? 'filters' : 'legend');
     else if (action === 'right') model.focusCol = 'layout';
     else if (action === 'select') handlers.onManageReminders();
+  }
+
+  private handleLayoutToggleAction(action: KeyAction): void {
+    const { model, handlers } = this.parts;
+    if (action === 'left') model.focusCol = 'legend';
+    else if (action === 'select') handlers.onToggleLayout();
   }
 }

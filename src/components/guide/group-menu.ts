@@ -5,7 +5,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { homeCountry } from '../../services/channels/countries';
 import { Memo } from '../../services/memo';
 import { SIMPLE_GROUP_PREFIX } from '../../services/playlist/channel';
-import { countInGroup, countStations } from '../../services/stations/category-stations';
+import { countInGroup, simpleStationCount } from '../../services/stations/category-stations';
 import type { ChannelSelection } from '../../services/stations/channel-selection';
 import { StorageService } from '../../services/storage/storage-service';
 import {
@@ -135,7 +135,7 @@ export class GroupMenu {
   /** Channels of a provider's group, stations of a simple category. */
   private countOf(id: string): number {
     const { source } = this.selection;
-    return id.startsWith(SIMPLE_GROUP_PREFIX) ? countStations(id, source) : countInGroup(id, source);
+    return id.startsWith(SIMPLE_GROUP_PREFIX) ? simpleStationCount(id, source) : countInGroup(id, source);
   }
 }
 

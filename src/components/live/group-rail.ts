@@ -12,7 +12,7 @@ import {
   RECENTLY_WATCHED,
   SIMPLE_GROUP_PREFIX,
 } from '../../services/playlist/channel';
-import { countInGroup, countStations } from '../../services/stations/category-stations';
+import { countInGroup, simpleStationCount } from '../../services/stations/category-stations';
 import {
   cachedChannelVersionGroups,
   channelVersionGroups,
@@ -224,7 +224,7 @@ export class GroupRail {
     }
     const isSimple = id === ALL_CHANNELS ? this.usesSimpleCategories : id.startsWith(SIMPLE_GROUP_PREFIX);
     if (!isSimple || editor?.isChannelEditing) return countInGroup(id, source);
-    return id === ALL_CHANNELS ? channelVersionGroups(source).length : countStations(id, source);
+    return id === ALL_CHANNELS ? channelVersionGroups(source).length : simpleStationCount(id, source);
   }
 
   private renderEntry(entry: GroupEntry, place: SafeMarkup): SafeMarkup {

@@ -15,11 +15,13 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
 import { ChannelList } from './channel-list';
 
+const numbered = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, i) => ({
+    ...newChannel(`Channel ${from + i + 1}`, `http://tv.example/${from + i}.ts`),
+    group: i % 2 ? 'UK | NEWS' : 'DE | SPORT',
+  }));
 /** More than are grouped into stations at once. */
-const channels = Array.from({ length: 3000 }, (_, i) => ({
-  ...newChannel(`Channel ${i + 1}`, `http://tv.example/${i}.ts`),
-  group: i % 2 ? 'UK | NEWS' : 'DE | SPORT',
-}));
+const channels = numbered(0, 3000);
 const loaded = { channels, epgSources: [], loadedAt: Date.now() };
 
 let container: HTMLElement;
@@ -110,7 +112,8 @@ test('while a changed long list is prepared, rows can be walked, and other keys 
   list.highlightEntryPoint();
   await drawn();
   expect(focused()).toBe('2');
-  await channelStore.holdChannels({ ...loaded, channels: channels.slice(1) }, () => true);
+  const changed = [...channels.slice(1), ...numbered(3000, 40_000)]; // no machine has these ready at once
+  await channelStore.holdChannels({ ...loaded, channels: changed }, () => true);
   press('down', 'select');
   expect([focused(), played]).toEqual(['4', []]);
   await vi.waitFor(() => expect(played).toEqual(['2 mini'])); // the same channel, in its new place

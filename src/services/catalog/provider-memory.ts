@@ -45,19 +45,19 @@ export function rememberReading(
 // Refusals
 
 export function isStrictProvider(source: Source): boolean {
-  return Object.hasOwn(refusals(Date.now()), hostOf(source.url));
+  return Object.hasOwn(refusals(Date.now()), catalogHost(source));
 }
 
 /** The provider refused just now. */
 function markStrictProvider(source: Source): void {
   const now = Date.now();
   const refusal: Refusal = { until: now + XTREAM.INDEX_STRICT_MS, refusedAt: now };
-  StorageService.set(STRICT, { ...refusals(now), [hostOf(source.url)]: refusal });
+  StorageService.set(STRICT, { ...refusals(now), [catalogHost(source)]: refusal });
 }
 
 /** So lately that nothing is read in the background. */
 export function providerRefusedRecently(source: Source): boolean {
-  const refusal = refusals(Date.now())[hostOf(source.url)];
+  const refusal = refusals(Date.now())[catalogHost(source)];
   return refusal !== undefined && ageOf(refusal.refusedAt) < XTREAM.INDEX_REFUSED_BACKOFF_MS;
 }
 
@@ -101,6 +101,10 @@ function setNumber(setting: string, key: string, value: number): void {
   else if (former !== undefined) StorageService.set(setting, others);
 }
 
+function catalogHost({ url }: Source): string {
+  return hostOf(url);
+}
+
 function hostAndKind(source: Source, kind: CatalogKind): string {
-  return `${hostOf(source.url)}|${kind}`;
+  return `${catalogHost(source)}|${kind}`;
 }

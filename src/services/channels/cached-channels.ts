@@ -1,11 +1,11 @@
 /** Fits a list from the cache to what is known now. */
-import type { Channel, EpgSource } from '../playlist/channel';
+import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { eachInTurns } from '../timing/page-turns';
 
-interface SourceLists {
-  channels: readonly Channel[];
-  epgSources: readonly EpgSource[];
+export interface SourceLists {
+  readonly channels: readonly Channel[];
+  readonly epgSources: readonly EpgSource[];
 }
 
 /** Without what only disabled sources carry. */
@@ -14,6 +14,17 @@ export function cutToSources(lists: SourceLists, enabled: ReadonlySet<string>): 
     channels: cutItems(lists.channels, enabled),
     epgSources: cutItems(lists.epgSources, enabled),
   };
+}
+
+/** What a source once gave; null when nothing is left of that. */
+export function partOfSource(
+  lists: SourceLists,
+  id: string,
+): Pick<PlaylistParseResult, 'channels' | 'epgUrls'> | null {
+  const isOfSource = ({ playlistIds }: { playlistIds: string[] }) => playlistIds.includes(id);
+  const channels = lists.channels.filter(isOfSource);
+  const guides = lists.epgSources.filter((guide) => guide.kind === 'm3u' && isOfSource(guide));
+  return channels.length ? { channels, epgUrls: guides.map(({ url }) => url) } : null;
 }
 
 function cutItems<Item extends { playlistIds: string[] }>(

@@ -12,10 +12,10 @@ import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source
 import { StorageService } from '../storage/storage-service';
 import { runInTurns } from '../timing/page-turns';
 import { RetryPause } from '../timing/retry-pause';
-import { cutToSources, reuseChannels } from './cached-channels';
+import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
 import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
-import { type MergedSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
+import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 
 /** A merged list on its way into the store. */
 export interface LoadedChannels {
@@ -46,11 +46,17 @@ const FAILURES_UNTIL_LEFT_OUT = 2;
 /** Sources that are asked again until all have given their channels. */
 interface SourceRun {
   readonly loads: SourceLoads;
+  /** The viewer has an older list. What that holds of a source stays until the source has given its channels. */
+  isRenewal: boolean;
+  /** The older list, once it is needed. */
+  known: SourceLists | null;
   /** Of the sources as they were asked. */
   readonly signature: string;
   /** How often in a row each source had failed before. */
   readonly earlierFailures: Readonly<Record<string, number>>;
 }
+
+const NOTHING: SourceLists = { channels: [], epgSources: [] };
 
 const logger = createLogger('Playlist');
 
@@ -75,7 +81,7 @@ export class ChannelLoading {
       if (!length) return this.finishEmpty();
       if (await this.loadFromCache(signal, false)) {
         this.logLoadCompleted('cache', length, 0);
-        void this.getMissing(startRun(), { failedIds: failedIds(), awaitedIds: [] }, signal);
+        void this.getMissing(startRenewal(failedIds()), signal);
         return this.holder.channels;
       }
       if (onRenewed && (await this.loadFromCache(signal, true))) {
@@ -100,7 +106,7 @@ export class ChannelLoading {
     return this.loads.run(async (signal) => {
       await flushPlaylistCacheWrites();
       if (await this.loadFromCache(signal, true)) {
-        void this.getMissing(startRun(), { failedIds: failedIds(), awaitedIds: [] }, signal);
+        void this.getMissing(startRenewal(failedIds()), signal);
         return this.holder.channels;
       }
       return this.loadFromNetwork(signal);
@@ -163,81 +169,67 @@ export class ChannelLoading {
     this.awaitedIds = enabledSources().map(({ id }) => id);
     run.loads.ask();
     await run.loads.enough();
-    const merged = await run.loads.merge();
+    const { failedIds, strayIds } = run.loads.missing;
     if (signal.aborted) return this.holder.channels;
-    this.gotNoPlaylist = merged.strayIds.length === length;
-    const isKept = await this.keepCached(merged, length, signal);
-    if (signal.aborted || !(await this.install(run, merged, isKept, signal))) return this.holder.channels;
+    this.gotNoPlaylist = strayIds.length === length;
+    // While no source answers, an old list is better than none: its channels may well play.
+    run.isRenewal = failedIds.length === length && (await this.loadFromCache(signal, true));
+    if (!(await this.install(run, signal))) return this.holder.channels;
 
-    const guides = merged.epgSources.length;
-    logger.info(`Refresh complete: ${merged.channels.length} total channels, ${guides} epg sources`);
+    const { allChannels, epgSources } = this.holder;
+    logger.info(`Refresh complete: ${allChannels.length} total channels, ${epgSources.length} epg sources`);
     stopTimer();
-    this.logLoadCompleted('network', length, merged.failedIds.length);
-    void this.getMissing(run, merged, signal);
+    this.logLoadCompleted('network', length, failedIds.length);
+    void this.getMissing(run, signal);
     return this.holder.channels;
   }
 
-  /** The viewer has an old list, and goes on with it until all sources have answered. */
+  /** The viewer has an old list, and goes on with it until the sources have answered. */
   private async renew(onRenewed: () => void, signal: AbortSignal): Promise<void> {
-    const run = startRun();
+    const run = startRenewal();
     run.loads.ask();
-    await run.loads.end();
-    const merged = await run.loads.merge();
-    if (signal.aborted || !(await this.install(run, merged, this.hasMore(merged), signal))) return;
+    await run.loads.enough();
+    if (!(await this.install(run, signal))) return;
     onRenewed();
-    await this.getMissing(run, merged, signal);
-  }
-
-  /** False when it was no longer wanted. */
-  private async install(
-    run: SourceRun,
-    merged: MergedSources,
-    keepsList: boolean,
-    signal: AbortSignal,
-  ): Promise<boolean> {
-    const loadedAt = Date.now();
-    this.awaitedIds = merged.awaitedIds;
-    const isInPlace =
-      keepsList || (await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted));
-    if (isInPlace) cacheMerged(merged, updateFailStreaks(run, merged), run.signature, loadedAt);
-    return isInPlace;
+    await this.getMissing(run, signal);
   }
 
   /** Who is silent is waited for, and who has failed is asked again, until the channels of all are there. */
-  private async getMissing(
-    run: SourceRun,
-    { failedIds, awaitedIds }: Pick<MergedSources, 'failedIds' | 'awaitedIds'>,
-    signal: AbortSignal,
-  ): Promise<void> {
+  private async getMissing(run: SourceRun, signal: AbortSignal): Promise<void> {
     const { loads } = run;
     const pause = new RetryPause();
-    while (failedIds.length + awaitedIds.length) {
-      const { answered } = loads;
-      const missing = failedIds;
-      if (!awaitedIds.length) await pause.wait(signal);
-      if (signal.aborted) return;
-      if (!awaitedIds.length) loads.ask(({ id }) => missing.includes(id));
-      await loads.end();
-      if (loads.answered === answered && !awaitedIds.length) continue;
-      loads.ask(); // also those whose channels came from the cache
-      await loads.end();
-      const merged = await loads.merge();
-      if (signal.aborted || !(await this.install(run, merged, this.hasMore(merged), signal))) return;
-      ({ failedIds, awaitedIds } = merged);
+    while (!signal.aborted) {
+      if (loads.hasNews) {
+        loads.ask(); // those whose channels came from the cache: it is written anew only as a whole
+        if (!(await this.install(run, signal))) return;
+      } else if (loads.isAsking) {
+        await loads.next();
+      } else if (loads.missing.failedIds.length) {
+        await pause.wait(signal);
+        if (!signal.aborted) loads.askFailed();
+      } else return;
     }
   }
 
-  /** What the viewer has already isn't taken away because its source fails now. */
-  private hasMore({ failedIds }: MergedSources): boolean {
-    return this.holder.allChannels.some(({ playlistIds }) =>
-      playlistIds.every((id) => failedIds.includes(id)),
-    );
-  }
-
-  /** While no source answers, an old list is better than none: its channels may well play. */
-  private async keepCached(merged: MergedSources, sources: number, signal: AbortSignal): Promise<boolean> {
-    const isUnanswered = merged.failedIds.length === sources && !merged.channels.length;
-    return isUnanswered && (await this.loadFromCache(signal, true));
+  /** Puts what has come so far in place, and remembers what is missing. False when it was no longer wanted. */
+  private async install(run: SourceRun, signal: AbortSignal): Promise<boolean> {
+    const { loads, isRenewal, signature } = run;
+    const { missing } = loads;
+    const loadedAt = Date.now();
+    loads.hasNews = false;
+    let merged: SourceLists = NOTHING;
+    if (loads.hasAnswers || !isRenewal) {
+      const isWhole = missing.failedIds.length + missing.awaitedIds.length === 0;
+      if (isRenewal && !isWhole) run.known ??= await readPlaylistCache(true);
+      merged = await loads.merge(run.known ?? NOTHING);
+    }
+    if (signal.aborted) return false;
+    this.awaitedIds = missing.awaitedIds;
+    const isNew = merged !== NOTHING;
+    if (isNew && !(await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted)))
+      return false;
+    cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
+    return true;
   }
 
   private finishEmpty(): readonly Channel[] {
@@ -271,12 +263,18 @@ function isStoredChoice(choice: readonly string[] | null): boolean {
   return JSON.stringify(choice) === JSON.stringify(StorageService.getLiveCountries());
 }
 
-function startRun(onProgress?: ProgressListener): SourceRun {
+function startRun(onProgress?: ProgressListener, failedIds?: readonly string[]): SourceRun {
   return {
-    loads: new SourceLoads(enabledSources(), onProgress),
+    loads: new SourceLoads(enabledSources(), onProgress, failedIds),
+    isRenewal: false,
+    known: null,
     signature: playlistSourceSignature(),
     earlierFailures: StorageService.getPlaylistFailStreaks(),
   };
+}
+
+function startRenewal(failedIds?: readonly string[]): SourceRun {
+  return { ...startRun(undefined, failedIds), isRenewal: true };
 }
 
 /** The enabled sources that had nothing to give when they were last asked. */
@@ -285,22 +283,27 @@ function failedIds(): string[] {
   return enabledSources().flatMap(({ id }) => (failures[id] ? [id] : []));
 }
 
-/** How often in a row each of the missing sources has failed now. All others start anew. */
-function updateFailStreaks({ earlierFailures }: SourceRun, merged: MergedSources): number[] {
-  const missing = [...merged.failedIds, ...merged.awaitedIds];
-  const streaks = missing.map((id) => [id, (earlierFailures[id] ?? 0) + 1] as const);
-  StorageService.setPlaylistFailStreaks(Object.fromEntries(streaks));
-  return streaks.map(([, count]) => count);
+/** How often in a row each source has failed now. Those that have answered start anew. */
+function updateFailStreaks({ earlierFailures }: SourceRun, missing: MissingSources): number[] {
+  const failed = missing.failedIds.map((id) => [id, (earlierFailures[id] ?? 0) + 1] as const);
+  const awaited = missing.awaitedIds.flatMap((id) =>
+    earlierFailures[id] ? [[id, earlierFailures[id]]] : [],
+  );
+  StorageService.setPlaylistFailStreaks(Object.fromEntries([...failed, ...awaited]));
+  return failed.map(([, count]) => count);
 }
 
 /** One failure must not replace a good cache by a list without that source's channels; a second one may. */
 function cacheMerged(
-  { channels, epgSources, awaitedIds }: MergedSources,
+  merged: SourceLists,
+  { failedIds, awaitedIds }: MissingSources,
   failures: readonly number[],
   signature: string,
   loadedAt: number,
 ): void {
+  const answered = new Set(enabledSources().flatMap(({ id }) => (failedIds.includes(id) ? [] : id)));
   const isTooEarly = awaitedIds.length || failures.some((count) => count < FAILURES_UNTIL_LEFT_OUT);
+  const { channels, epgSources } = isTooEarly ? NOTHING : cutToSources(merged, answered);
   if (isTooEarly || (failures.length && !channels.length)) {
     logger.warn('Skipping cache write because one or more playlists failed');
     return;

@@ -133,6 +133,47 @@ test('a start shows an old list until its sources have answered', async () => {
   expect([names(last.channels), requests]).toEqual([['One', 'Two'], ['a.tv']]); // not asked again at once
 });
 
+test('an old list is renewed source by source: one that fails keeps its channels, in the list and in the cache', async () => {
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1'], ['Both', 'A', 'http://s/2']));
+  hosts.set('b.tv', playlist('', ['Both', 'B', 'http://s/2'], ['Old', 'B', 'http://s/3?token=1']));
+  setSources({ id: 'a' }, { id: 'b' });
+  await new ChannelStore().load();
+  await flushPlaylistCacheWrites();
+  await expirePlaylistCache();
+  hosts.delete('a.tv');
+  hosts.set('b.tv', playlist('', ['Both', 'B', 'http://s/2'], ['New', 'B', 'http://s/3?token=2']));
+  const store = new ChannelStore();
+  const onRenewed = vi.fn();
+  await store.load(undefined, undefined, onRenewed);
+  await vi.waitFor(() => expect(onRenewed).toHaveBeenCalled());
+  expect(store.channels.map(({ name, playlistIds }) => [name, playlistIds])).toEqual([
+    ['One', ['a']],
+    ['Both', ['a', 'b']],
+    ['New', ['b']],
+  ]);
+  await flushPlaylistCacheWrites();
+  expect(names(await new ChannelStore().load(undefined, undefined, onRenewed))).toEqual([
+    'One',
+    'Both',
+    'Old',
+  ]);
+});
+
+test('a provider that has several sources is asked for one after another', async () => {
+  let answer = (_response: Response) => {};
+  hosts.set('a.tv', ({ pathname }) =>
+    pathname === '/1'
+      ? new Promise((resolve) => (answer = resolve))
+      : playlist('', ['Two', 'A', 'http://s/2'])(),
+  );
+  setSources({ id: '1', url: 'http://a.tv/1' }, { id: '2', url: 'http://a.tv/2' }, { id: 'b' });
+  const load = new ChannelStore().load();
+  await vi.waitFor(() => expect(requests).toEqual(['a.tv', 'b.tv']));
+  answer(playlist('', ['One', 'A', 'http://s/1'])());
+  expect(names(await load)).toEqual(['One', 'Two']);
+  expect(requests).toEqual(['a.tv', 'b.tv', 'a.tv']);
+});
+
 test('a source that keeps silent holds back no other, and its channels join them in their place', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   let answer = (_response: Response) => {};
@@ -164,11 +205,11 @@ test('a source that is back brings its channels by itself, and takes none away t
   hosts.delete('a.tv');
   backOnline();
   await vi.waitFor(() => expect(requests).toContain('a.tv'));
-  expect(names(next.channels)).toEqual(['One']);
-  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  await vi.waitFor(() => expect(names(next.channels)).toEqual(['One', 'Two']));
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1'], ['Three', 'A', 'http://s/3']));
   await vi.waitFor(() => {
     backOnline();
-    expect(names(next.channels)).toEqual(['One', 'Two']);
+    expect(names(next.channels)).toEqual(['One', 'Three', 'Two']);
   });
   expect(StorageService.getPlaylistFailStreaks()).toEqual({});
 });

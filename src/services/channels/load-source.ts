@@ -19,8 +19,6 @@ import {
 } from '../xtream/xtream-records';
 import { applyXtreamCatchup } from './xtream-archive';
 
-const LOAD_TIMEOUT_MS = 60_000;
-
 const logger = createLogger('Playlist');
 
 /** The address of a link answers, but with something else. */
@@ -30,12 +28,13 @@ export class NoPlaylistError extends Error {}
 export async function loadSource(
   source: PlaylistSource,
   load: number,
+  timeoutMs: number,
   onProgress: (progress: M3ULoadProgress) => void,
 ): Promise<PlaylistParseResult> {
   const credentials = sourceCredentials(source);
   const result = credentials
-    ? await new XtreamSourceLoad(credentials, source.id, load, onProgress).run()
-    : (await loadM3UStream(source.url, LOAD_TIMEOUT_MS, undefined, '', onProgress)).data;
+    ? await new XtreamSourceLoad(credentials, source.id, load, timeoutMs, onProgress).run()
+    : (await loadM3UStream(source.url, timeoutMs, undefined, '', onProgress)).data;
   if (result.issues.length) {
     const issues = result.issues.slice(0, 5).map(({ code, line }) => `${code}@${line}`);
     logger.warn('Playlist diagnostics:', issues.join(', '));
@@ -62,6 +61,7 @@ class XtreamSourceLoad {
     private readonly credentials: XtreamCredentials,
     private readonly sourceId: string,
     private readonly load: number,
+    private readonly timeoutMs: number,
     private readonly onProgress: (progress: M3ULoadProgress) => void,
   ) {
     this.client = createXtreamClient(credentials, sourceId);
@@ -141,9 +141,10 @@ class XtreamSourceLoad {
   private async loadPlaylist(output: LiveOutput, catalog: XtreamLiveStreamsResult): Promise<PlaylistAttempt> {
     const url = xtreamPlaylistUrl(this.credentials, output);
     const liveStreams = catalog.streams.length ? catalog.streams : undefined; // an empty one proves nothing
+    const { timeoutMs, onProgress } = this;
     const { baseUrl } = this.credentials;
     try {
-      const { data } = await loadM3UStream(url, LOAD_TIMEOUT_MS, liveStreams, baseUrl, this.onProgress);
+      const { data } = await loadM3UStream(url, timeoutMs, liveStreams, baseUrl, onProgress);
       if (!data.channels.length) this.logFallback('contained no channels', 'no_channels');
       return data;
     } catch (failure) {

@@ -1,11 +1,13 @@
 /** Asks every enabled source for its channels, and merges what they hold into one list. */
 import { createLogger, elapsedSince } from '../log/logger';
+import { hostOf } from '../net/host-gate';
 import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { answerWithin } from '../timing/waiting';
+import { partOfSource, type SourceLists } from './cached-channels';
 import { loadSource, NoPlaylistError } from './load-source';
 
 export interface PlaylistLoadProgress {
@@ -19,9 +21,8 @@ export interface PlaylistLoadProgress {
   channelsKept: number;
 }
 
-export interface MergedSources {
-  channels: Channel[];
-  epgSources: EpgSource[];
+/** The enabled sources that have given no channels. */
+export interface MissingSources {
   failedIds: string[];
   /** Those of the failed ones whose address gives no playlist. */
   strayIds: string[];
@@ -31,67 +32,102 @@ export interface MergedSources {
 
 /** How long sources that keep silent hold back the channels of the others. */
 const PATIENCE_MS = 10_000;
+/** For a source alone; those that are asked at once share the viewer's line. */
+const LOAD_TIMEOUT_MS = 60_000;
+/** How long a provider that has several of the sources may take for one before it is asked for the next. */
+const TURN_MS = 5000;
 
 const logger = createLogger('Playlist');
 
-/** The enabled sources on their way into one list. All are asked at once, and none waits for another. */
+/** The enabled sources on their way into one list. All providers are asked at once, and none waits for another. */
 export class SourceLoads {
   private readonly results = new Map<PlaylistSource, PlaylistParseResult>();
   private readonly failures = new Map<PlaylistSource, unknown>();
   private readonly running = new Map<PlaylistSource, Promise<void>>();
+  private readonly lastOfProvider = new Map<string, Promise<void>>();
   private readonly progress = new Map<PlaylistSource, M3ULoadProgress>();
   private heardAt = 0;
+  /** A source has answered, or failed for the first time. Who has taken that in sets it back. */
+  hasNews = false;
 
+  /** @param failedIds sources that had nothing to give when they were last asked */
   constructor(
     private readonly sources: readonly PlaylistSource[],
     private readonly onProgress?: (progress: PlaylistLoadProgress) => void,
-  ) {}
-
-  /** How many have given their channels. */
-  get answered(): number {
-    return this.results.size;
+    failedIds: readonly string[] = [],
+  ) {
+    for (const source of sources) if (failedIds.includes(source.id)) this.failures.set(source, null);
   }
 
-  /** Asks those of the sources that have given nothing yet. */
-  ask(isWanted: (source: PlaylistSource) => boolean = () => true): void {
+  get hasAnswers(): boolean {
+    return this.results.size > 0;
+  }
+
+  get isAsking(): boolean {
+    return this.running.size > 0;
+  }
+
+  get missing(): MissingSources {
+    const idsOf = (sources: Iterable<PlaylistSource>) => Array.from(sources, ({ id }) => id);
+    const failed = [...this.failures.keys()];
+    return {
+      failedIds: idsOf(failed),
+      strayIds: idsOf(failed.filter((source) => this.failures.get(source) instanceof NoPlaylistError)),
+      awaitedIds: idsOf(this.running.keys()).filter((id) => !failed.some((source) => source.id === id)),
+    };
+  }
+
+  /** Asks the sources that haven't been asked yet. */
+  ask(): void {
     for (const source of this.sources) {
-      if (!isWanted(source) || this.results.has(source) || this.running.has(source)) continue;
-      this.running.set(source, this.load(source));
+      if (!this.results.has(source) && !this.failures.has(source)) this.start(source);
     }
   }
 
-  /** Until every source that was asked has answered or failed. */
-  async end(): Promise<void> {
-    await Promise.all(this.running.values());
+  askFailed(): void {
+    for (const source of this.failures.keys()) this.start(source);
   }
 
-  /** The same, but once there are channels nobody waits for a source that keeps silent. */
+  /** Until one of those that were asked has answered or failed. */
+  async next(): Promise<void> {
+    await Promise.race(this.running.values());
+  }
+
+  /** Until all have, but once there are channels nobody waits for a source that keeps silent. */
   async enough(): Promise<void> {
-    while (this.running.size) {
+    while (this.isAsking) {
       const hasChannels = [...this.results.values()].some(({ channels }) => channels.length);
       const left = hasChannels ? this.heardAt + PATIENCE_MS - performance.now() : PATIENCE_MS;
       if (left <= 0) return;
-      await answerWithin(left, Promise.race(this.running.values()), undefined);
+      await answerWithin(left, this.next(), undefined);
     }
   }
 
-  /** What has come so far, in the order of the sources. */
-  async merge(): Promise<MergedSources> {
-    const idsOf = (sources: readonly PlaylistSource[]) => sources.map(({ id }) => id);
-    const failed = [...this.failures.keys()];
-    const missing = {
-      failedIds: idsOf(failed),
-      strayIds: idsOf(failed.filter((source) => this.failures.get(source) instanceof NoPlaylistError)),
-      awaitedIds: idsOf([...this.running.keys()].filter((source) => !this.failures.has(source))),
-    };
+  /**
+   * What has come so far, in the order of the sources.
+   * @param known an earlier list, which stands in for the sources that have given nothing
+   */
+  async merge(known: SourceLists = { channels: [], epgSources: [] }): Promise<SourceLists> {
     const merge = new SourceMerge();
-    const results = this.sources.map((source) => ({ source, result: this.results.get(source) }));
+    const results = this.sources.map((source) => ({
+      source,
+      result: this.results.get(source) ?? partOfSource(known, source.id),
+    }));
     for (const { source, result } of results) if (result) await merge.add(source, result);
-    return { channels: merge.channels, epgSources: merge.epgSources, ...missing };
+    return merge;
+  }
+
+  private start(source: PlaylistSource): void {
+    if (this.running.has(source)) return;
+    const provider = hostOf(sourceCredentials(source) ? normalizeXtreamBaseUrl(source.url) : source.url);
+    const load = this.load(source, this.lastOfProvider.get(provider));
+    this.lastOfProvider.set(provider, load);
+    this.running.set(source, load);
   }
 
   /** Never fails. */
-  private async load(source: PlaylistSource): Promise<void> {
+  private async load(source: PlaylistSource, before = Promise.resolve()): Promise<void> {
+    await answerWithin(TURN_MS, before, undefined);
     const number = this.sources.indexOf(source) + 1;
     const kind = sourceCredentials(source) ? 'xtream' : 'm3u';
     const stopTimer = logger.time(`fetch '${source.name || source.url}'`);
@@ -99,9 +135,11 @@ export class SourceLoads {
     const fields = [`load=${number}`, `source=${kind}`];
     logger.info('Playlist source load started', 'event=playlist.source.load.started', ...fields);
     try {
-      const result = await loadSource(source, number, (progress) => this.report(source, progress));
+      const timeoutMs = LOAD_TIMEOUT_MS * this.running.size;
+      const result = await loadSource(source, number, timeoutMs, (progress) => this.report(source, progress));
       this.results.set(source, result);
       this.failures.delete(source);
+      this.hasNews = true;
       logger.info(
         'Playlist source load completed',
         'event=playlist.source.load.completed',
@@ -110,6 +148,7 @@ export class SourceLoads {
         elapsedSince(start),
       );
     } catch (error) {
+      if (!this.failures.has(source)) this.hasNews = true;
       this.failures.set(source, error);
       logFailure(source, kind, fields, start, error);
     }
@@ -161,19 +200,17 @@ export class SourceMerge {
 
   async add(
     source: PlaylistSource,
-    result: PlaylistParseResult,
-  ): Promise<{ added: number; duplicates: number; guides: number }> {
+    result: Pick<PlaylistParseResult, 'channels' | 'epgUrls'>,
+  ): Promise<void> {
     const channelsBefore = this.channels.length;
     await runInTurns(eachInTurns(result.channels, (channel) => this.addChannel(source.id, channel)));
     const added = this.channels.length - channelsBefore;
     const duplicates = result.channels.length - added;
     logger.debug(`Added ${added} channels (${duplicates} duplicates skipped)`);
 
-    const guidesBefore = this.epgSources.length;
     const credentials = sourceCredentials(source);
     if (credentials) this.addGuide(source, xtreamEpgUrl(credentials), 'xtream');
     for (const url of result.epgUrls) this.addGuide(source, url, 'm3u');
-    return { added, duplicates, guides: this.epgSources.length - guidesBefore };
   }
 
   private addChannel(sourceId: string, channel: Channel): void {

@@ -35,7 +35,7 @@ export function countInGroup(groupId: string, playlistId = ''): number {
 }
 
 /** How many stations a simple category has. */
-export function countStations(categoryId: string, playlistId = ''): number {
+export function simpleStationCount(categoryId: string, playlistId = ''): number {
   const stations = channelVersionGroups(playlistId);
   const counts = stationCounts.get(stations) ?? new Map<string, number>();
   stationCounts.set(stations, counts);

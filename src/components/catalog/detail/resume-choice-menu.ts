@@ -24,6 +24,8 @@ interface Size {
   height: number;
 }
 
+/** The last one closes the menu. */
+const RESUME_MENU_ENTRIES = 4;
 /** Between the menu and what it stands beside. */
 const RESUME_MENU_GAP = 12;
 /** Kept to every edge of the window. */
@@ -83,9 +85,8 @@ function menuMarkup({ resumeLabel }: ResumeChoice): SafeMarkup {
     (label, index) => html`<button type="button" data-index="${index}"
       class="channel-version-option resume-choice-option"><span class="channel-version-label">${label}</span></button>`,
   );
-  const close = entries.pop();
   return html`<div class="channel-version-dialog resume-choice-panel" data-box role="dialog">
-    ${closeBoxButton()}${entries}<hr class="resume-choice-line">${close}
+    ${closeBoxButton()}${entries.slice(0, RESUME_MENU_ENTRIES - 1)}<hr class="resume-choice-line">${entries.at(-1)}
   </div>`;
 }
 
