@@ -42,11 +42,14 @@ test('one search finds films, series, channels and programmes, and Back from eac
   await app.press('back', 'back');
   await app.see('#view-search .search-results');
   expect(await app.focused()).toBe(programme);
-  await app.press('blue');
-  await app.see('#view-settings');
-  await app.press('back');
-  await app.see('#view-search .search-results');
-  expect(await page.locator('.tab-search-field').inputValue()).toBe('lantern');
+  const settingsIcon = page.locator('[data-section="settings"]');
+  for (const openSettings of [() => app.press('blue'), () => settingsIcon.click()]) {
+    await openSettings();
+    await app.see('#view-settings');
+    await app.press('back');
+    await app.see('#view-search .search-results');
+    expect(await page.locator('.tab-search-field').inputValue()).toBe('lantern');
+  }
 
   await app.press('back'); // into the live list
   await app.see('#view-channels');

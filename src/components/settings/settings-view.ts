@@ -121,6 +121,7 @@ export class SettingsView implements AppView {
     container.addEventListener('click', (event) => this.onClick(event));
     // Not on "nav:hover": a page that the wheel scrolls under the pointer would flicker through its themes.
     container.addEventListener('pointermove', ({ target }) => this.preview(target));
+    container.addEventListener('wheel', () => this.preview(null), { passive: true });
     container.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement && target.id === 'epg-url') {
         this.pieces.corrections.refresh(fieldAddress(target));

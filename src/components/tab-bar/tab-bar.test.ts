@@ -179,3 +179,12 @@ test('the focus stays in sight in a menu of many accounts', () => {
   const menu = document.querySelector('.account-menu')!.getBoundingClientRect();
   expect([row.top >= menu.top, row.bottom <= menu.bottom + 1]).toEqual([true, true]);
 });
+
+test('a click on the icon of the open search closes it, and the section has the focus again', () => {
+  const icon = document.querySelector<HTMLElement>('[data-section="search"]')!;
+  bar.init();
+  icon.click();
+  expect([bar.searchOpen, bar.focused]).toEqual([true, true]);
+  icon.click();
+  expect([bar.searchOpen, bar.focused]).toEqual([false, false]);
+});

@@ -215,8 +215,11 @@ export class TabBar {
     const section = button.dataset.section!;
     button.blur();
     if (section === 'search') {
-      if (this.searchExpanded) this.closeSearch();
-      else this.openSearch(this.parts!);
+      if (this.searchExpanded) {
+        this.closeSearch();
+        this.blur();
+        this.handlers.onReturn(this.active); // Back is to act on the page at once
+      } else this.openSearch(this.parts!);
       return;
     }
     this.focusIndex = this.indexOf(section);
@@ -233,7 +236,9 @@ export class TabBar {
   private chooseFocused(): void {
     const { focusIndex } = this;
     const { id } = this.sections[focusIndex]!;
-    if (this.searchExpanded) this.closeSearch(); // shows the view before, which moves the focus
+    if (id === 'settings' && this.parts?.search.text.trim())
+      this.shrinkSearch(); // Back leads to the results
+    else if (this.searchExpanded) this.closeSearch(); // shows the view before, which moves the focus
     this.focusIndex = focusIndex;
     this.active = id;
     this.render();
