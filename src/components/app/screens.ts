@@ -24,7 +24,7 @@ import { showToast } from '../toolkit/toast';
 import { TrailerPlayer } from '../trailer/trailer-player';
 import { WelcomeScreen } from '../welcome/welcome-screen';
 import type { App } from './app';
-import { reloadSources } from './settings-answer';
+import { reloadSources } from './settings-result';
 
 const CATALOG_START_SECTIONS: readonly StartupSection[] = ['live', 'movies', 'series'];
 

@@ -18,7 +18,7 @@ import type { App } from './app';
 import type { ViewEntry } from './app-view';
 import { PlayerView } from './player-view';
 import { watchOpening } from './sections';
-import { onSettingsSaved } from './settings-answer';
+import { onSettingsSaved } from './settings-result';
 
 export type ViewEntries = ReturnType<typeof viewEntries>;
 export type ViewName = keyof ViewEntries;

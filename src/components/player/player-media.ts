@@ -2,11 +2,12 @@
 
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { clamp } from '../../services/clamp';
+import type { StreamProperties } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
 import { bindVideoEvents } from './media-events';
 import { dropSource, releaseStream } from './media-state';
 import type { PlayerController } from './player-controller';
-import type { LoadOptions, StreamProperties } from './stream/playback-pipeline';
+import type { LoadOptions } from './stream/playback-pipeline';
 
 const VOLUME_STEP = 0.05;
 

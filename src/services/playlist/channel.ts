@@ -34,6 +34,9 @@ export interface CatchupDescriptor {
   catchupTimeOffsetMinutes?: number;
 }
 
+/** Player options by lower-case name, "http-user-agent" and "http-referrer" among them. */
+export type StreamProperties = Record<string, string>;
+
 export interface Channel extends CatchupDescriptor {
   /** Guide id, or empty. */
   id: string;
@@ -44,8 +47,7 @@ export interface Channel extends CatchupDescriptor {
   group: string;
   /** As the playlist gives it. The channel's identity (`streamKey`) rests on it, so it never changes. */
   url: string;
-  /** Player options by lower-case name, "http-user-agent" and "http-referrer" among them. */
-  extras: Record<string, string> | null;
+  extras: StreamProperties | null;
   /** The sources that carry this address, in source order. */
   playlistIds: string[];
   /** Every group of a list of groups; `group` is the first. */

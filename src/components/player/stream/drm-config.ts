@@ -1,6 +1,7 @@
 /** DRM settings of a DASH stream, read from the stream properties of its playlist entry. */
 
 import { asRecord, asText, entriesOf, isRecord, isString } from '../../../services/json-values';
+import type { StreamProperties } from '../../../services/playlist/channel';
 import { readClearKeys } from './clear-keys';
 
 export interface WidevineConfig {
@@ -74,7 +75,7 @@ const INVALID_CLEAR_KEY: UnsupportedDrm = {
 };
 
 /** The settings that a stream's properties name, in any of their three styles; null without any. */
-export function drmConfigFromExtras(extras: Readonly<Record<string, string>> | null): DrmConfig | null {
+export function drmConfigFromExtras(extras: StreamProperties | null): DrmConfig | null {
   if (!extras) return null;
   const read = (names: readonly string[]): string =>
     names.map((name) => extras[name]?.trim() ?? '').find((value) => value !== '') ?? '';

@@ -7,6 +7,7 @@ import { CONFIG } from '../../../config/config';
 import { readStreamMime, writeStreamMime } from '../../../services/cache/category-caches';
 import { createLogger, elapsedSince } from '../../../services/log/logger';
 import { FetchTextError, fetchText } from '../../../services/net/fetch-text';
+import type { StreamProperties } from '../../../services/playlist/channel';
 import { isDashManifest, sniffDashManifest } from '../../../services/streams/dash-manifest';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
 import {
@@ -52,7 +53,7 @@ export class NativePlayback {
 
   async load(
     load: EngineLoad,
-    extras: Readonly<Record<string, string>> | null,
+    extras: StreamProperties | null,
     direct: boolean,
     superseded: AbortSignal,
   ): Promise<void> {
@@ -109,7 +110,7 @@ export class NativePlayback {
     return mime;
   }
 
-  private async playDash(load: EngineLoad, extras: Readonly<Record<string, string>> | null): Promise<void> {
+  private async playDash(load: EngineLoad, extras: StreamProperties | null): Promise<void> {
     const named = drmConfigFromExtras(extras);
     const summary = await this.readManifest(load, 'dash');
     if (!load.isCurrent()) return;

@@ -3,6 +3,7 @@
 import { platform } from '../../../platform/platform';
 import { createLogger, elapsedSince } from '../../../services/log/logger';
 import { splitCredentials } from '../../../services/net/credentials';
+import type { StreamProperties } from '../../../services/playlist/channel';
 import { redactStreamUrl } from '../../../services/streams/redact-stream-url';
 import { nextTurn, wait } from '../../../services/timing/waiting';
 import type { ManifestTracks } from '../../../services/tracks/manifest-tracks';
@@ -16,9 +17,6 @@ import { NativePlayback } from './native-playback';
 import type { EngineLoad, EngineStreamInfo, PlaybackEngine } from './playback-engine';
 import { userAgentHeaders } from './request-headers';
 import { detectContentType, type OpenedPlaylist, probeStream, StreamConnection } from './stream-probe';
-
-/** A channel's stream properties, by lower-case name. */
-export type StreamProperties = Readonly<Record<string, string>>;
 
 export interface PipelineCallbacks {
   /** Names a load in log lines. */

@@ -1,6 +1,7 @@
 /** What a stream's requests carry: its account, and the user agent that its playlist asks for. */
 
 import { splitCredentials } from '../../../services/net/credentials';
+import type { StreamProperties } from '../../../services/playlist/channel';
 
 declare global {
   interface Window {
@@ -37,7 +38,7 @@ export function readStreamAccount(address: string): StreamAccount {
  * No page can set a user agent. The desktop window can: it turns this header into the real one, and says so
  * with a mark on the frame around the page. Without the window the header would only make servers refuse.
  */
-export function userAgentHeaders(extras: Readonly<Record<string, string>> | null): Record<string, string> {
+export function userAgentHeaders(extras: StreamProperties | null): Record<string, string> {
   const userAgent = extras?.['http-user-agent'];
   return userAgent && window.parent.orvuHost && HEADER_VALUE.test(userAgent)
     ? { [USER_AGENT]: userAgent }
