@@ -15,6 +15,7 @@ import { sleepTimer } from '../player/sleep-timer';
 import { installBoxClosing } from '../toolkit/close-box';
 import { pageElement } from '../toolkit/elements';
 import { KeyInput } from '../toolkit/key-input';
+import { renewStuckPictures } from '../toolkit/stuck-pictures';
 import { showToast } from '../toolkit/toast';
 import { DataLoader } from './data-loader';
 import { DueReminders } from './due-reminders';
@@ -109,6 +110,7 @@ export class App {
     keyInput.setChannelCount(() => channelStore.channels.length);
     if (platform.pointer) this.listenToPointer();
     this.reminders.listen();
+    renewStuckPictures();
   }
 
   private listenToPointer(): void {

@@ -1,6 +1,6 @@
 /** The large picture at the top of the home. Each comes decoded and fades in over the one before. */
 
-import { decodePicture } from '../../toolkit/decode-picture';
+import { decodePicture, loadPicture } from '../../toolkit/decode-picture';
 import { cssUrl } from '../../toolkit/html';
 
 /** While the focus moves, pictures change at most this often. */
@@ -43,7 +43,7 @@ export class HeroPicture {
 
   /** It may be wanted next. */
   prepare(url: string): void {
-    if (url) new Image().src = url;
+    if (url) loadPicture(url);
   }
 
   private change(): void {
