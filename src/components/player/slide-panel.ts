@@ -3,9 +3,6 @@
 import { markBox } from '../toolkit/close-box';
 import { hideElement, showElement } from '../toolkit/elements';
 
-/** How much of the neighbouring row stays in sight; at the bottom the list fades out there. */
-const PEEK = 48;
-
 export class SlidePanel {
   private open = false;
 
@@ -52,13 +49,4 @@ export class SlidePanel {
     if (this.open) element?.classList.add('at-rest');
     return this.open;
   }
-}
-
-/** Scrolls the list by the shortest way; `scrollIntoView` would also pull at the page around a sliding panel. */
-export function revealRow(list: HTMLElement | null, row: HTMLElement | null): void {
-  if (!list || !row) return;
-  const view = list.getBoundingClientRect();
-  const box = row.getBoundingClientRect();
-  if (box.top - PEEK < view.top) list.scrollTop += box.top - PEEK - view.top;
-  else if (box.bottom + PEEK > view.bottom) list.scrollTop += box.bottom + PEEK - view.bottom;
 }

@@ -5,16 +5,18 @@ import { splitTitleParts } from '../../../services/catalog/episode-names';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { clamp } from '../../../services/clamp';
 import { closeBoxButton } from '../../toolkit/close-box';
-import { query } from '../../toolkit/elements';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
-import { revealRow, SlidePanel } from '../slide-panel';
+import { revealFocusedRow, rowAt } from '../panel-rows';
+import { SlidePanel } from '../slide-panel';
 
 export interface EpisodePanelCallbacks {
   onPlay(episode: VodPlayback): void;
   onClose(): void;
 }
+
+const ROW = 'data-episode-index';
 
 export class EpisodePanel {
   private readonly element = document.createElement('div');
@@ -28,13 +30,10 @@ export class EpisodePanel {
     private readonly callbacks: EpisodePanelCallbacks,
   ) {
     this.element.className = 'episode-panel hidden';
-    this.element.addEventListener('click', ({ target }) => {
-      const index = indexAt(target as Element);
-      if (index !== null) this.play(index);
-    });
+    this.element.addEventListener('click', ({ target }) => this.play(rowAt(target, ROW)));
     this.element.addEventListener('nav:hover', ({ target }) => {
-      const index = indexAt(target as Element);
-      if (index !== null) this.focus(index);
+      const index = rowAt(target, ROW);
+      if (index >= 0) this.focus(index);
     });
     container.append(this.element);
   }
@@ -50,7 +49,7 @@ export class EpisodePanel {
     this.focusIdx = Math.max(0, playing);
     this.render();
     void this.panel.slideIn();
-    this.revealFocused();
+    revealFocusedRow(this.element);
   }
 
   hide(): void {
@@ -83,16 +82,12 @@ export class EpisodePanel {
 
   private moveFocus(delta: number): void {
     this.focus(clamp(this.focusIdx + delta, 0, this.episodes.length - 1));
-    this.revealFocused();
+    revealFocusedRow(this.element);
   }
 
   private focus(index: number): void {
     this.focusIdx = index;
     this.render();
-  }
-
-  private revealFocused(): void {
-    revealRow(query('.panel-rows', this.element), query('.focused', this.element));
   }
 
   private render(): void {
@@ -119,11 +114,6 @@ export class EpisodePanel {
       number: season,
     })}</h3>`;
   }
-}
-
-function indexAt(target: Element): number | null {
-  const index = target.closest('[data-episode-index]')?.getAttribute('data-episode-index');
-  return index ? Number(index) : null;
 }
 
 /** Without the series' name, which is the same for all. */

@@ -6,10 +6,13 @@ import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { ColourKey, KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { fractionAlong } from '../osd/osd-pointer';
+import { revealFocusedRow, rowAt } from '../panel-rows';
 import type { PlayerController } from '../player-controller';
 import { PANEL_QUIET_MS, QuietTimer } from '../quiet-timer';
-import { revealRow, SlidePanel } from '../slide-panel';
+import { SlidePanel } from '../slide-panel';
 import { type MenuMode, type MenuRow, menuMarkup, menuRows } from './menu-rows';
+
+const ROW = 'data-menu-row';
 
 export interface PlayerMenuCallbacks {
   /** A colour key's action was chosen. */
@@ -39,7 +42,7 @@ export class PlayerMenu {
     player.onChange(() => this.drawing.request());
     const { element } = this.panel;
     element?.addEventListener('click', (event) => this.click(event));
-    element?.addEventListener('nav:hover', ({ target }) => this.hover(target as Element));
+    element?.addEventListener('nav:hover', ({ target }) => this.hover(target));
   }
 
   get visible(): boolean {
@@ -209,28 +212,28 @@ export class PlayerMenu {
 
   private revealFocused(): void {
     const { element } = this.panel;
-    if (element) revealRow(query('.panel-rows', element), query('.focused', element));
+    if (element) revealFocusedRow(element);
   }
 
   private click(event: MouseEvent): void {
-    const target = (event.target as Element).closest('[data-menu-action]');
-    const row = target && this.rows[rowIndex(target)];
+    const index = rowAt(event.target, ROW);
+    const row = this.rows[index];
     if (!row) return;
-    this.focusIdx = rowIndex(target);
+    this.focusIdx = index;
     if (row.action !== '__volume__') {
       this.choose(row);
       return;
     }
-    const slider = query('.menu-slider', target)?.getBoundingClientRect();
+    const slider = query('.menu-slider', this.playerView)?.getBoundingClientRect();
     const level = slider && fractionAlong(slider, event.clientX);
     if (typeof level === 'number') this.player.media.setVolume(level);
     this.resetTimer();
   }
 
-  private hover(target: Element): void {
-    const row = target.closest('[data-menu-action]');
-    if (!row) return;
-    this.focusIdx = rowIndex(row);
+  private hover(target: EventTarget | null): void {
+    const index = rowAt(target, ROW);
+    if (index < 0) return;
+    this.focusIdx = index;
     this.redraw();
   }
 
@@ -243,8 +246,4 @@ export class PlayerMenu {
     const playing = mode === 'main' ? this.player.getCurrentChannel()?.name : undefined;
     morph(element, menuMarkup(mode, this.rows, this.focusIdx, playing ?? null));
   }
-}
-
-function rowIndex(row: Element): number {
-  return Number(row.getAttribute('data-menu-row'));
 }

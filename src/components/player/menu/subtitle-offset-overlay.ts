@@ -13,9 +13,12 @@ import { FrameDrawing } from '../../toolkit/frame-drawing';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
+import { rowAt } from '../panel-rows';
 import type { PlayerController } from '../player-controller';
 
 type ButtonId = 'line' | 'another' | 'reset';
+
+const ROW = 'data-timing-row';
 
 const STEP = CONFIG.PLAYER.SUBTITLE_OFFSET_STEP;
 /** Seconds between hearing a line and pressing the key. */
@@ -48,8 +51,8 @@ export class SubtitleOffsetOverlay {
     player.onChange(() => this.drawing.request());
     element?.addEventListener('click', ({ target }) => this.click(target as Element));
     element?.addEventListener('nav:hover', ({ target }) => {
-      const row = (target as Element).closest('[data-timing-row]');
-      if (row) this.moveFocus(rowIndex(row));
+      const index = rowAt(target, ROW);
+      if (index >= 0) this.moveFocus(index);
     });
   }
 
@@ -167,9 +170,8 @@ export class SubtitleOffsetOverlay {
 
   private click(target: Element): void {
     const step = target.closest('[data-timing-step]')?.getAttribute('data-timing-step');
-    const row = target.closest('[data-timing-row]');
     if (step) this.step(step === '-1' ? -1 : 1);
-    else if (row) this.choose(rowIndex(row));
+    else this.choose(rowAt(target, ROW));
   }
 
   private render(): void {
@@ -225,8 +227,4 @@ function listenMarkup(): SafeMarkup {
   return html`<h2 class="panel-title">${translate('subtitle.syncToLine')}</h2>
     <p class="timing-prompt">${translate('subtitle.syncListen')}</p>
     <p class="timing-hint">${translate('subtitle.syncBackHint')}</p>`;
-}
-
-function rowIndex(row: Element): number {
-  return Number(row.getAttribute('data-timing-row'));
 }

@@ -16,6 +16,7 @@ import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { fieldExit } from '../../toolkit/panel-field';
+import { rowAt } from '../panel-rows';
 
 export interface SubtitleSearchHandlers {
   onOpen(): void;
@@ -23,6 +24,7 @@ export interface SubtitleSearchHandlers {
   onSearch(text: string): void;
 }
 
+const ROW = 'data-result-row';
 const AUTO_CLOSE_MS = 3000;
 
 export class SubtitleSearchOverlay implements ResultsWindow {
@@ -44,9 +46,12 @@ export class SubtitleSearchOverlay implements ResultsWindow {
         if (target instanceof HTMLInputElement) this.render(); // a clicked row loses it while the list is drawn
       });
     }
-    element?.addEventListener('nav:hover', ({ target }) => this.moveFocus(rowIndex(target), false));
+    element?.addEventListener('nav:hover', ({ target }) => {
+      const index = rowAt(target, ROW);
+      if (index >= 0) this.moveFocus(index, false);
+    });
     element?.addEventListener('click', ({ target }) => {
-      const result = this.results[rowIndex(target)];
+      const result = this.results[rowAt(target, ROW)];
       if (result) this.handlers.onPick(result);
     });
   }
@@ -124,7 +129,6 @@ export class SubtitleSearchOverlay implements ResultsWindow {
   }
 
   private moveFocus(index: number, scrolls = true): void {
-    if (Number.isNaN(index)) return;
     this.focusIdx = clamp(index, 0, this.results.length - 1);
     this.render();
     if (scrolls) this.element?.querySelector('.focused')?.scrollIntoView({ block: 'nearest' });
@@ -177,10 +181,4 @@ export class SubtitleSearchOverlay implements ResultsWindow {
       }
     </button>`;
   }
-}
-
-/** NaN beside the rows. */
-function rowIndex(target: EventTarget | null): number {
-  const row = (target as Element).closest('[data-result-row]');
-  return row ? Number(row.getAttribute('data-result-row')) : Number.NaN;
 }
