@@ -147,10 +147,11 @@ export class DataLoader {
       this.showProgress();
       this.releaseKeys();
     };
-    const tellFailure = () => {
+    const onRenewed = () => {
       if (nothingAnswered()) showToast(outcome());
+      else if (screens.player.isFullscreenLive()) screens.player.live.retryFailed(); // its address may have been too old
     };
-    await channelStore.load(this.progressListener(plan), uncover, plan.isStart ? tellFailure : undefined);
+    await channelStore.load(this.progressListener(plan), uncover, plan.isStart ? onRenewed : undefined);
     if (plan.signal.aborted) return;
     if (plan.fromWelcome && cameEmpty(plan.hasXtream)) {
       screens.welcome.showFailed(channelStore.gotNoPlaylist ? 'settings.notAPlaylist' : undefined);

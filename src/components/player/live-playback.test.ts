@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { channelStore } from '../../services/channels/channel-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { versionIndexes } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
@@ -114,6 +115,27 @@ test.each([
     await playing();
   },
 );
+
+test('a channel whose address has run out plays at the one that a renewed list has for it', async () => {
+  const [old, renewed] = ['1', '2'].map((token) =>
+    channel('a', { url: `http://provider.test/a?token=${token}` }),
+  );
+  vi.mocked(fetch).mockImplementation(
+    async (url) => new Response(null, { status: url === renewed!.url ? 206 : 403 }),
+  );
+  const { player, loader } = setUpPlayer({
+    channels: [old!],
+    served: (url) => (url === renewed!.url ? 60 : 'broken'),
+  });
+  player.play(0);
+  await vi.advanceTimersByTimeAsync(5000);
+  showChannels([channel('b'), renewed!]);
+  vi.spyOn(channelStore, 'indexOfKey').mockReturnValue(1);
+  player.syncCurrentIndex();
+  expect(player.getCurrentChannel()).toBe(renewed); // channel up and down go on from there
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(loader.loads.map(({ url }) => url)).toEqual([old!.url, renewed!.url]);
+});
 
 test('a connection that the provider closes is opened again, but not for ever', async () => {
   const say = vi.spyOn(PlayerOsd.prototype, 'updateMessage');

@@ -144,9 +144,12 @@ export class LivePlayback {
     const { state } = this;
     if (!state.currentChannel) return;
     const index = channelStore.indexOf(state.currentChannel);
-    // a list that was loaded anew holds the channel as another object
     state.currentIndex = index < 0 ? channelStore.indexOfKey(streamKey(state.currentChannel)) : index;
-    if (state.currentIndex >= 0) state.currentIndexAnchor = state.currentIndex;
+    const listed = channelStore.getByIndex(state.currentIndex);
+    if (listed) {
+      state.currentChannel = listed; // a list that was loaded anew has another object, perhaps with a new address
+      state.currentIndexAnchor = state.currentIndex;
+    }
     this.player.recovery.forgetTriedVersions();
     this.player.noteChange();
   }

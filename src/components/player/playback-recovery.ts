@@ -262,7 +262,8 @@ export class PlaybackRecovery {
       if (playback.over.aborted || this.state.presentation !== 'full') return;
       // What was wrong stays on the screen until the provider serves the channel.
       const asksFirst = isRefused || isLate || !this.hasPlayed;
-      const isBack = !document.hidden && (!asksFirst || (await askForStream(playback.url)) === 'served');
+      const { url = playback.url } = this.state.currentChannel ?? {}; // another one since the list was renewed
+      const isBack = !document.hidden && (!asksFirst || (await askForStream(url)) === 'served');
       if (playback.over.aborted) return;
       if (!isBack) {
         this.awaitReturn(answer);
