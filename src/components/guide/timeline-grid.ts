@@ -279,7 +279,7 @@ function keyOf({ primary }: ChannelVersionGroup): string {
 }
 
 function emptyMarkup(hasFocus: boolean): SafeMarkup {
-  return html`<div class="epg-tl-empty ${hasFocus ? 'focused' : ''}">${emptyText()}</div>`;
+  return html`<div class="epg-tl-empty ${hasFocus ? 'focused' : ''}"><span>${emptyText()}</span></div>`;
 }
 
 function timelineProgrammes(station: ChannelVersionGroup | undefined, from: number, to: number): Programme[] {
