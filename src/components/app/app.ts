@@ -13,6 +13,7 @@ import { usageEvents } from '../../services/reporting/usage-events';
 import { StorageService } from '../../services/storage/storage-service';
 import { sleepTimer } from '../player/sleep-timer';
 import { installBoxClosing } from '../toolkit/close-box';
+import { watchDoubleClicks } from '../toolkit/double-click';
 import { pageElement } from '../toolkit/elements';
 import { KeyInput } from '../toolkit/key-input';
 import { renewStuckPictures } from '../toolkit/stuck-pictures';
@@ -119,6 +120,7 @@ export class App {
     mountPointerBack(() => {
       if (!this.views.shown.view.pointerBack?.()) back();
     });
+    watchDoubleClicks(); // before the boxes: a second click beside one must not close it
     installBoxClosing(back);
     document.addEventListener('pointermove', (event) => this.views.shown.view.movePointer?.(event));
     document.body.addEventListener('nav:hover', () => this.screens.tabBar.blur()); // only one thing has the focus

@@ -31,7 +31,7 @@ export function programmeRows(
       state === 'past' && catchupAvailability.isAvailable(channel, start) ? progress.get(start) : null;
     const elapsed = Math.round(programmeProgress(start, stop, now) * 100);
     return html`<div class="epg-programme-item state-${state} ${isLive ? 'current' : ''} ${hasFocus ? 'focused' : ''}"
-      data-key="${start}" data-focusable ${place}>
+      data-key="${start}" data-focusable data-click-once ${place}>
       <div class="epg-programme-when"><div class="epg-programme-start">${formatClock(start)}${state === 'past' ? raw(REPLAY_ICON) : null}</div>
         <div class="epg-programme-length">${formatDuration(stop - start)}</div></div>
       <div class="epg-programme-texts">

@@ -252,7 +252,7 @@ export class TimelineGrid {
     if (state === 'past' && catchupAvailability.isAvailable(channel, start)) glyph = REPLAY_ICON;
     if (state === 'future' && reminderStore.has(streamKey(channel), start)) glyph = bellIcon(true);
     return html`<div class="epg-tl-cell state-${state} ${classes} ${isFocused ? 'focused' : ''}" data-key="${start}"
-      data-focusable data-tl-start="${start}" data-tl-stop="${stop}" style="left:${left}px;width:${width}px${elapsed}"><div
+      data-focusable data-click-once data-tl-start="${start}" data-tl-stop="${stop}" style="left:${left}px;width:${width}px${elapsed}"><div
         class="epg-tl-text" style="${style}"><div class="epg-tl-title" dir="auto">${title}</div><div
         class="epg-tl-time">${raw(glyph)}${formatClock(start)}</div></div></div>`;
   }

@@ -101,7 +101,7 @@ function foundProgramme(found: SearchedProgramme, place: SafeMarkup): SafeMarkup
   const name = stationName(channelStore.indexOf(channel));
   const { weekday, date } = formatWeekdayDate(start);
   const action = programmeAction(found);
-  return html`<div class="found-programme ${action === 'liveNow' ? 'is-live' : ''}" data-focusable
+  return html`<div class="found-programme ${action === 'liveNow' ? 'is-live' : ''}" data-focusable data-click-once
     data-key="${RESULTS.programmes.keyOf(found)}" ${place}>
     <div class="found-programme-when"><span>${weekday} ${date}</span><b>${formatClock(start)}</b></div>
     ${channelPlate(channel, name, undefined, true)}
