@@ -134,6 +134,19 @@ test('back from the player, the page of a title shows whole at once', async () =
   expect(getComputedStyle(container.querySelector('.detail-facts')!).opacity).toBe('1');
 });
 
+test('the focus stays marked when a question covers the resting pointer', async () => {
+  const { classList } = document.documentElement;
+  await view.open(account('a'));
+  await view.versions.openGroup(view.home.genreCatalog!.groups[0]!);
+  const marked = () => container.querySelectorAll('.focused').length;
+  classList.add('keys-active');
+  container.dispatchEvent(new PointerEvent('pointerleave'));
+  expect(marked()).toBe(1);
+  classList.remove('keys-active');
+  container.dispatchEvent(new PointerEvent('pointerleave'));
+  expect(marked()).toBe(0);
+});
+
 test('a question goes with its view, as when a reminder leads to a channel', async () => {
   await view.open(account('a'));
   for (const key of ['left', 'down', 'down', 'down', 'down', 'select'] as const) view.handleAction(key);

@@ -10,6 +10,7 @@ import { createLogger, elapsedSince } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
 import type { KeyAction } from '../toolkit/key-action';
+import { areKeysInUse } from '../toolkit/key-input';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { CategoryBrowse } from './browse/category-browse';
 import {
@@ -70,7 +71,9 @@ export class CatalogView implements AppView, CatalogHost {
     this.versions = new VersionChoice(this);
     this.saved = new SavedTitles(this);
     this.page = createPage(this);
-    container.addEventListener('pointerleave', () => this.nav.clearHighlight());
+    container.addEventListener('pointerleave', () => {
+      if (!areKeysInUse()) this.nav.clearHighlight();
+    });
     container.addEventListener('scroll', ({ target }) => this.onScroll(target as Element), true);
   }
 

@@ -14,6 +14,7 @@ import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { FrameDrawing } from '../toolkit/frame-drawing';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
+import { areKeysInUse } from '../toolkit/key-input';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { ChannelColumn } from './channel-column';
 import { GroupRail } from './group-rail';
@@ -440,8 +441,7 @@ export class ChannelList implements AppView {
   }
 
   private onPointerLeave(element: EventTarget | null): void {
-    // A pointer at rest also "leaves" when keys change what lies under it.
-    if (document.documentElement.classList.contains('keys-active')) return;
+    if (areKeysInUse()) return;
     if (element === this.container) {
       this.clearFocusRing();
       this.editor?.finishPointerDrag();

@@ -17,6 +17,7 @@ import { FrameDrawing } from '../toolkit/frame-drawing';
 import { SEARCH_ICON } from '../toolkit/glyphs';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
+import { areKeysInUse } from '../toolkit/key-input';
 import type { FocusHolder } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
 import type { NavDirection } from '../toolkit/nav-geometry';
@@ -75,7 +76,9 @@ export class SearchView implements AppView {
     };
     this.sections = new ResultSections(container, focus);
     this.grid = new ResultGrid(container, focus);
-    container.addEventListener('pointerleave', () => nav.clearHighlight());
+    container.addEventListener('pointerleave', () => {
+      if (!areKeysInUse()) nav.clearHighlight();
+    });
     container.addEventListener('scroll', ({ target }) => this.onScroll(target), true);
     reminderStore.onChange(() => this.render());
     onLogoFailure(() => this.render());

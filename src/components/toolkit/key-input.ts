@@ -208,6 +208,11 @@ export class KeyInput {
   }
 }
 
+/** The pointer rests then: what it enters and leaves has moved by itself, or was covered by a question. */
+export function areKeysInUse(): boolean {
+  return document.documentElement.classList.contains('keys-active');
+}
+
 /** Keys pressed together with these are the browser's or the system's: Alt+Left isn't "left". */
 function isShortcut({ ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   return ctrlKey || altKey || metaKey;

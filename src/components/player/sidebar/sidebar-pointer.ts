@@ -5,6 +5,7 @@
 
 import { platform } from '../../../platform/platform';
 import { ALL_CHANNELS } from '../../../services/playlist/channel';
+import { areKeysInUse } from '../../toolkit/key-input';
 import type { Sidebar } from './sidebar';
 
 /** All that shows while the groups are closed: the channels' pane, and the margin at the screen's edge. */
@@ -38,7 +39,9 @@ export class SidebarPointer {
       sidebar.view.focus(row);
       sidebar.resetTimer();
     });
-    panel.addEventListener('pointerleave', () => sidebar.view.clearMark());
+    panel.addEventListener('pointerleave', () => {
+      if (!areKeysInUse()) sidebar.view.clearMark();
+    });
     panel.addEventListener('scroll', ({ target }) => sidebar.view.onScroll(target), true);
     panel.addEventListener('wheel', (event) => {
       event.stopPropagation(); // elsewhere the wheel changes the channel
