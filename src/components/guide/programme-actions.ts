@@ -57,15 +57,15 @@ export class ProgrammeActions {
     }
     if (hasArchiveListing(channel)) {
       await lookUpWithSign(channel, signal);
-      if (signal.aborted || channelStore.getByIndex(index) !== channel) return;
+      if (signal.aborted || channelStore.placeOf(channel) < 0) return;
       this.handlers.onChange();
     }
     if (!channel.catchupSource) {
-      this.playProgramme(index, programme);
+      this.playProgramme(channelStore.placeOf(channel), programme);
     } else if (!catchupAvailability.isAvailable(channel, programme.start)) {
       showToast(translate('epg.catchupUnavailable'));
     } else {
-      this.playFromArchive(index, channel, programme);
+      this.playFromArchive(channel, programme);
     }
   }
 
@@ -122,17 +122,21 @@ export class ProgrammeActions {
     this.handlers.onChange();
   }
 
-  private playFromArchive(index: number, channel: Channel, programme: Programme): void {
+  private playFromArchive(channel: Channel, programme: Programme): void {
     const progress = catchupProgressOf(channel).get(programme.start);
+    const play = (resumeSecs?: number) => {
+      const index = channelStore.placeOf(channel);
+      if (index >= 0) this.playProgramme(index, programme, resumeSecs);
+    };
     if (!progress || progress.completed) {
-      this.playProgramme(index, programme);
+      play();
       return;
     }
     this.resumePrompt.show(programme.title, progress.position, {
-      onResume: () => this.playProgramme(index, programme, progress.position),
+      onResume: () => play(progress.position),
       onStartOver: () => {
         StorageService.clearCatchupProgress(progress.channelKey, progress.progStart);
-        this.playProgramme(index, programme);
+        play();
       },
       onCancel: () => {},
     });

@@ -127,6 +127,17 @@ test('the first OK previews, the second enlarges, and a version is asked for onc
   expect(list.handleBack()).toBe(false);
 });
 
+test('a version is chosen from a list that is renewed meanwhile', async () => {
+  await showChannels('UK > One HD', 'UK > One SD');
+  await open();
+  await press('select');
+  const renewed = [0, 1].map((i) => ({ ...channelStore.getByIndex(i)! }));
+  const channels = [newChannel('New', 'http://tv.example/new.ts'), ...renewed];
+  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
+  await press('down', 'select');
+  expect(played).toEqual(['2 mini']);
+});
+
 test('whoever adds favourites from their empty list finds all channels to choose from', async () => {
   const [channel] = await showChannels('UK > One', 'UK > Two');
   await open();

@@ -154,15 +154,16 @@ export class LivePreview {
     const { signal } = this.choice;
     const catchup = await recentlyWatched.catchupInfo(item);
     if (signal.aborted) return;
-    if (!catchup) {
+    const index = channelStore.placeOf(item.channel);
+    if (!catchup || index < 0) {
       showToast(translate('channel.catchupUnavailable'));
       onArchiveGone();
       return;
     }
     this.stopMiniPreview();
-    this.playingIndex = item.channelIndex;
+    this.playingIndex = index;
     this.playingCatchupStart = item.progress.progStart;
-    onChannelSelect(item.channelIndex, catchup, scope());
+    onChannelSelect(index, catchup, scope());
   }
 
   /** A programme whose archive hasn't answered yet doesn't start any more. */
@@ -203,8 +204,10 @@ export class LivePreview {
 
   private playVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
     preferVersion(station, version);
-    if (mode === 'mini') this.playMini(version.globalIndex);
-    else this.playFull(version.globalIndex);
+    const index = channelStore.placeOf(version.channel);
+    if (index < 0) return;
+    if (mode === 'mini') this.playMini(index);
+    else this.playFull(index);
   }
 
   private playMini(index: number): void {

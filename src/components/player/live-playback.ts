@@ -143,8 +143,7 @@ export class LivePlayback {
   syncCurrentIndex(): void {
     const { state } = this;
     if (!state.currentChannel) return;
-    const index = channelStore.indexOf(state.currentChannel);
-    state.currentIndex = index < 0 ? channelStore.indexOfKey(streamKey(state.currentChannel)) : index;
+    state.currentIndex = channelStore.placeOf(state.currentChannel);
     const listed = channelStore.getByIndex(state.currentIndex);
     if (listed) {
       state.currentChannel = listed; // a list that was loaded anew has another object, perhaps with a new address

@@ -70,7 +70,7 @@ function channelKey(channel: Channel): string {
 }
 
 function foundChannel(channel: Channel, place: SafeMarkup): SafeMarkup {
-  const index = channelStore.indexOf(channel);
+  const index = channelStore.placeOf(channel);
   const name = stationName(index);
   return html`<div class="found-channel focus-on-picture" data-focusable data-key="${channelKey(channel)}" ${place}>
     ${channelPlate(channel, name, undefined, true)}
@@ -80,7 +80,7 @@ function foundChannel(channel: Channel, place: SafeMarkup): SafeMarkup {
 }
 
 function foundChannelRow(channel: Channel, place: SafeMarkup): SafeMarkup {
-  const index = channelStore.indexOf(channel);
+  const index = channelStore.placeOf(channel);
   const region = channelRegion(channel);
   return channelRow(
     {
@@ -98,7 +98,7 @@ function foundChannelRow(channel: Channel, place: SafeMarkup): SafeMarkup {
 function foundProgramme(found: SearchedProgramme, place: SafeMarkup): SafeMarkup {
   const { channel, programme } = found;
   const { start, title, category } = programme;
-  const name = stationName(channelStore.indexOf(channel));
+  const name = stationName(channelStore.placeOf(channel));
   const { weekday, date } = formatWeekdayDate(start);
   const action = programmeAction(found);
   return html`<div class="found-programme ${action === 'liveNow' ? 'is-live' : ''}" data-focusable data-click-once

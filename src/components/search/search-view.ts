@@ -286,11 +286,11 @@ export class SearchView implements AppView {
   /** As its row says: only one that offered the archive tells that it isn't there. */
   private activateProgramme(found: SearchedProgramme): void {
     if (programmeAction(found) === 'openChannel') this.playLive(found.channel);
-    else void this.programmes.activateProgramme(channelStore.indexOf(found.channel), found.programme);
+    else void this.programmes.activateProgramme(channelStore.placeOf(found.channel), found.programme);
   }
 
   private playLive(channel: Channel): void {
-    const index = channelStore.indexOf(channel);
+    const index = channelStore.placeOf(channel);
     if (index >= 0) this.handlers.onPlayChannel(index);
   }
 

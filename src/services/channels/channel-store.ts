@@ -242,6 +242,12 @@ export class ChannelStore implements ChannelHolder {
     return this.list.indexes.indexOf(channel);
   }
 
+  /** The same for a channel of an earlier list, too: lists are renewed while the viewer chooses. */
+  placeOf(channel: Channel): number {
+    const index = this.indexOf(channel);
+    return index < 0 ? this.indexOfKey(streamKey(channel)) : index;
+  }
+
   indexOfKey(key: string): number {
     return key ? this.list.indexes.firstWithKey(key) : -1;
   }
