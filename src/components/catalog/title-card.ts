@@ -13,8 +13,14 @@ import { ratingBadgeMarkup } from './rating-badge';
 
 /** From one card of a row to the next. */
 export const CARD_PITCH = 208;
-/** Cards over the whole screen. */
-export const CARD_GRID = { columns: { count: 8, pitch: CARD_PITCH }, pitch: 370 };
+/** Cards over the whole screen: what a `LongList` has to know of them. */
+export const CARD_GRID = {
+  columns: { count: 8, pitch: CARD_PITCH },
+  pitch: 370,
+  glides: true,
+  assumedSize: 846,
+  overscan: 2,
+};
 
 export interface TitleCardOptions {
   /** What the screen needs at the card: its key, its place, what it opens. */

@@ -8,17 +8,12 @@ import { html, type SafeMarkup } from '../toolkit/html';
 import { type FocusHolder, LongList } from '../toolkit/long-list';
 import { type GridKind, RESULTS, type ResultCards, type ResultOf } from './result-cards';
 
-interface Shape {
-  columns: { count: number; pitch: number };
-  pitch: number;
-  /** What is left below the whole rows: the next one begins to show there. */
-  fade: number;
-}
-
-const HEIGHT = 884;
-const TITLES: Shape = { ...CARD_GRID, fade: HEIGHT - 2 * CARD_GRID.pitch };
-const CHANNELS: Shape = { columns: { count: 6, pitch: 288 }, pitch: 268, fade: HEIGHT - 3 * 268 };
-const SHAPES: Record<GridKind, Shape> = { movies: TITLES, series: TITLES, channels: CHANNELS };
+const CHANNEL_GRID: typeof CARD_GRID = { ...CARD_GRID, columns: { count: 6, pitch: 288 }, pitch: 268 };
+const SHAPES: Record<GridKind, typeof CARD_GRID> = {
+  movies: CARD_GRID,
+  series: CARD_GRID,
+  channels: CHANNEL_GRID,
+};
 
 export class ResultGrid {
   /** Null while it is closed. */
@@ -61,10 +56,10 @@ export class ResultGrid {
 
   markup(kind: GridKind, query: string): SafeMarkup {
     return html`<div class="search-grid" data-key="grid:${kind}">
-      <h1 class="card-grid-title search-grid-title">${translate(RESULTS[kind].label)}${colon()}${quoted(query)}</h1>
-      <div class="search-grid-cards" data-key="grid-cards:${kind}" style="--next-row:${SHAPES[kind].fade}px">
-        ${this.lists[kind].markup()}
-      </div>
+      <header class="card-grid-head">
+        <h1 class="card-grid-title">${translate(RESULTS[kind].label)}${colon()}${quoted(query)}</h1>
+      </header>
+      <div class="card-grid" data-key="grid-cards:${kind}">${this.lists[kind].markup()}</div>
     </div>`;
   }
 
@@ -75,8 +70,6 @@ export class ResultGrid {
       root: () => this.container,
       key: `${kind}-grid`,
       position: `data-${kind}-grid`,
-      assumedSize: HEIGHT,
-      overscan: 2,
       count: () => items().length,
       items: () => (position, place) => draw(items()[position]!, place),
       positionOfKey: (key) => items().findIndex((item) => keyOf(item) === key),

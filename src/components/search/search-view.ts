@@ -80,6 +80,11 @@ export class SearchView implements AppView {
       if (!areKeysInUse()) nav.clearHighlight();
     });
     container.addEventListener('scroll', ({ target }) => this.onScroll(target), true);
+    container.addEventListener('nav:wheel', (event) => {
+      if (!this.grid.list) return;
+      event.preventDefault();
+      if (this.grid.list.onWheel(event.detail) && this.grid.isNearEnd) this.session.expand();
+    });
     reminderStore.onChange(() => this.render());
     onLogoFailure(() => this.render());
   }
@@ -259,10 +264,9 @@ export class SearchView implements AppView {
   }
 
   private onScroll(element: EventTarget | null): void {
-    const lists = this.grid.list ? [this.grid.list] : this.sections.lists;
-    for (const list of lists) list.onScroll(element);
+    for (const list of this.sections.lists) list.onScroll(element);
     const { scrollTop, clientHeight, scrollHeight } = element as Element;
-    const isLong = (element as Element).matches('.search-rows, .search-grid-cards');
+    const isLong = (element as Element).matches('.search-rows');
     if (isLong && scrollTop + 2 * clientHeight > scrollHeight) this.session.expand();
   }
 

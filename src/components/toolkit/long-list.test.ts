@@ -22,6 +22,11 @@ test.each([
     options: { columns: { count: 4, pitch: 220 } },
     keys: ['down', 'right', 'down', 'left'],
   },
+  {
+    shape: 'a grid that glides',
+    options: { columns: { count: 4, pitch: 220 }, glides: true },
+    keys: ['down', 'right', 'down', 'left'],
+  },
   { shape: 'cards side by side', options: { sideways: true, pitch: 110 }, keys: ['right'] },
 ] as const)(
   'of 50,000 items few are drawn, and the focus stays in view while a key is held: $shape',
@@ -82,6 +87,20 @@ test('the last items stand at the end of the window, and the focus moves up amon
   expect([list.focused, scroller.scrollTop]).toEqual([90, end]);
   list.move('up');
   expect(scroller.scrollTop).toBeLessThan(end);
+});
+
+test('where whole rows glide, the wheel takes the focus along in its column, as far as there are rows', () => {
+  const texts = Array.from({ length: 50 }, (_, i) => `80 px, ${i}`); // 13 rows, of which 10 are in sight
+  const { list } = openLongList(texts, { columns: { count: 4, pitch: 220 }, glides: true });
+  list.focus(3);
+  const turn = (step: -1 | 1) => [list.glide(step), list.focused, list.offset / 88];
+  expect([turn(1), turn(1), turn(1), turn(1)]).toEqual([
+    [true, 43, 1],
+    [true, 47, 2],
+    [true, 49, 3],
+    [false, 49, 3],
+  ]);
+  expect(turn(-1)).toEqual([true, 9, 2]);
 });
 
 test('within a page, what grows above the list moves nothing in sight, and the page keeps its own scrolling', async () => {

@@ -37,6 +37,8 @@ export interface LongListOptions {
   sideways?: boolean;
   /** More stands above and below the list in the element that scrolls. */
   inPage?: boolean;
+  /** Whole rows glide through the window, which the viewer can't scroll: the wheel moves the focus along. */
+  glides?: boolean;
   /** This close to the window's end, items run out under its edge: they show there, but never hold the focus. */
   fade?: number;
   /** Something lies over the window's start: the item before the focused one has to show, too. */
@@ -90,10 +92,11 @@ export class LongList {
 
   /** For the view's markup: the items near the window, in a spacer as long as all of them. */
   markup(): SafeMarkup {
-    const { key, sideways } = this.options;
+    const { key, sideways, glides } = this.options;
     const { start, end } = this.range();
     const length = this.grid.getTotalSize(this.count());
-    return html`<div class="list-spacer" data-key="${key}" style="${sideways ? 'width' : 'height'}:${length}px">${this.itemsMarkup(start, end)}</div>`;
+    const shift = glides ? `;transform:${this.shift}` : '';
+    return html`<div class="list-spacer" data-key="${key}" style="${sideways ? 'width' : 'height'}:${length}px${shift}">${this.itemsMarkup(start, end)}</div>`;
   }
 
   /** Draws the items that have come near the window. Those that were there stay as they are, which is what makes it quick. */
@@ -199,7 +202,16 @@ export class LongList {
     const delta = wheelDeltaPixels(sideways ? deltaX || deltaY : deltaY, deltaMode, this.size);
     const step = this.wheel.step(delta, performance.now());
     if (step === 0) return false;
+    if (this.options.glides) return this.glide(step);
     return this.move(sideways ? (step < 0 ? 'left' : 'right') : step < 0 ? 'up' : 'down');
+  }
+
+  /** Where items glide: a row further, and the focus with it in its column. False at the end. */
+  glide(step: -1 | 1): boolean {
+    const last = this.options.count() - 1;
+    const row = this.positionAt(step > 0 ? this.focusSize : -1);
+    if (row > last || row === this.positionAt(0)) return false;
+    return this.focus(Math.min(last, row + (Math.max(0, this.focused) % this.columns)));
   }
 
   // Scrolling
@@ -241,9 +253,11 @@ export class LongList {
 
   /** Scrolls the element to where its items were drawn for, as far as it goes. A hidden one can't. */
   writeOffset(): void {
-    const scroller = this.spacer?.parentElement;
+    const { spacer } = this;
+    const scroller = spacer?.parentElement;
     if (!scroller) return;
-    this.guard.syncOffset(scroller, this.axis, this.offset);
+    if (this.options.glides) spacer.style.transform = this.shift;
+    else this.guard.syncOffset(scroller, this.axis, this.offset);
     this.isUnwritten = false;
     this.readOffset();
   }
@@ -267,14 +281,15 @@ export class LongList {
   /** Takes over where the element really stands. */
   private readOffset(): void {
     const scroller = this.spacer?.parentElement;
-    const { sideways } = this.options;
+    const { sideways, glides } = this.options;
     const size = scroller && (sideways ? scroller.clientWidth : scroller.clientHeight);
     if (!size) {
       this.isUnwritten ||= !this.options.inPage;
       return;
     }
     this.size = size;
-    if (!this.isUnwritten) this.grid.setScrollOffset(sideways ? scroller.scrollLeft : scroller.scrollTop);
+    if (!this.isUnwritten && !glides)
+      this.grid.setScrollOffset(sideways ? scroller.scrollLeft : scroller.scrollTop);
   }
 
   private scrollFor(position: number): boolean {
@@ -290,7 +305,8 @@ export class LongList {
 
   // What the list consists of
 
-  private get offset(): number {
+  /** How far down the window is. */
+  get offset(): number {
     return this.grid.scrollOffset;
   }
 
@@ -304,7 +320,14 @@ export class LongList {
 
   /** The part of the window that may hold the focus. */
   private get focusSize(): number {
-    return this.size - (this.options.fade ?? 0);
+    const { size, options } = this;
+    const { fade = 0, glides, pitch } = options;
+    return glides && typeof pitch === 'number' ? Math.max(pitch, size - (size % pitch)) : size - fade;
+  }
+
+  /** How far items that glide are moved. */
+  private get shift(): string {
+    return `translateY(${-this.offset}px)`;
   }
 
   private get spacer(): HTMLElement | null {

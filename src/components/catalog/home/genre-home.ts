@@ -187,7 +187,7 @@ export class GenreHome {
   }
 
   private drawFocus(): void {
-    if (this.grid.source) this.grid.draw(false);
+    if (this.grid.source) this.grid.drawFocus();
     else this.rows.drawFocus();
   }
 

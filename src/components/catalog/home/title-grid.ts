@@ -2,13 +2,13 @@
 
 import { translate } from '../../../i18n/translate';
 import type { TitleGroup } from '../../../services/catalog/title-group';
-import { clamp } from '../../../services/clamp';
-import { GridVirtualizer } from '../../toolkit/grid-virtualizer';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
+import { LongList } from '../../toolkit/long-list';
 import { morph } from '../../toolkit/morph';
+import type { NavDirection } from '../../toolkit/nav-geometry';
 import { ratingValue } from '../rating-badge';
-import { CARD_GRID, CARD_PITCH, titleCard } from '../title-card';
+import { CARD_GRID, titleCard } from '../title-card';
 
 /** Where the titles come from: they are looked up there again when the catalogue changes. */
 export type GridOrigin =
@@ -29,11 +29,8 @@ interface GridHandlers {
   hasFocus(): boolean;
 }
 
-const COLUMNS = CARD_GRID.columns.count;
-const ROW_PITCH = CARD_GRID.pitch;
+/** What the bar beside the cards stands for. */
 const HEIGHT = 820;
-/** Rows in sight as a whole. */
-const PAGE_ROWS = Math.floor(HEIGHT / ROW_PITCH);
 
 /** The best first; of equally good ones that with more votes. */
 export function sortByRating(titles: readonly TitleGroup[]): TitleGroup[] {
@@ -50,15 +47,23 @@ export class TitleGrid {
   source: GridSource | null = null;
   private sorted: readonly TitleGroup[] = [];
   private isSorted = false;
+  /** The button above the cards has the focus; it goes back to the same card. */
   private isSortFocused = false;
-  private index = 0;
-  private drawn = '';
-  private readonly cells = new GridVirtualizer({
-    columnStride: CARD_PITCH,
-    rowStride: ROW_PITCH,
-    overscanRows: 2,
-    fallbackViewportWidth: COLUMNS * CARD_PITCH,
-    fallbackViewportHeight: HEIGHT,
+  private readonly card = {
+    focused: null as HTMLElement | null,
+    focus(card: HTMLElement | null) {
+      this.focused = card;
+    },
+  };
+  private readonly list = new LongList({
+    ...CARD_GRID,
+    root: () => this.element,
+    key: 'gh-grid-cards',
+    position: 'data-grid-index',
+    count: () => this.titles.length,
+    items: () => (position, place) => this.cardOf(this.titles[position]!, place),
+    positionOfKey: () => -1, // the focus keeps its place when the catalogue changes
+    focus: this.card,
   });
 
   constructor(private readonly handlers: GridHandlers) {
@@ -79,76 +84,51 @@ export class TitleGrid {
 
   close(): void {
     this.source = null;
-    this.drawn = '';
     this.element.replaceChildren();
   }
 
   // Drawing
 
-  /** @param isWhole also the cards that are there already */
-  draw(isWhole = true): void {
-    const { source, titles, cells } = this;
+  draw(): void {
+    const { source, list } = this;
     if (!source) return;
-    this.index = clamp(this.index, 0, titles.length - 1);
-    this.revealFocused();
-    const range = cells.getRange(titles.length);
-    const drawn = `${range.start}-${range.end}`;
-    if (isWhole || drawn !== this.drawn) {
-      this.drawn = drawn;
-      const cards = titles.slice(range.start, range.end).map((title, i) => this.card(title, range.start + i));
-      morph(this.element, this.markup(source.heading, cards));
-    }
-    this.update();
+    list.beforeDrawing();
+    morph(this.element, this.markup(source.heading));
+    if (!list.afterDrawing()) list.focus(0);
+    this.drawFocus();
   }
 
-  private markup(heading: string, cards: readonly SafeMarkup[]): SafeMarkup {
-    const total = this.cells.getTotalSize(this.titles.length);
-    return html`<header class="gh-grid-head">
+  private markup(heading: string): SafeMarkup {
+    return html`<header class="card-grid-head">
         <h1 class="card-grid-title">${heading}</h1>
         <button type="button" class="control-button" data-rating-sort data-focusable tabindex="-1">
           ${translate(this.isSorted ? 'catalog.sortDefault' : 'catalog.sortRating')}
         </button>
       </header>
-      <div class="gh-grid">
-        <div class="gh-grid-cards" style="height:${total}px;transform:translateY(${-this.cells.scrollOffset}px)">${cards}</div>
-      </div>
-      ${total > HEIGHT ? html`<div class="gh-grid-bar"><span></span></div>` : null}`;
+      <div class="card-grid">${this.list.markup()}</div>
+      ${this.length > HEIGHT ? html`<div class="gh-grid-bar"><span></span></div>` : null}`;
   }
 
-  private card(title: TitleGroup, index: number): SafeMarkup {
-    const { left, top } = this.cells.getItemPosition(index, COLUMNS);
+  private cardOf(title: TitleGroup, place: SafeMarkup): SafeMarkup {
     return titleCard(title, {
-      attributes: html`data-key="gg:${title.key}" data-title-key="${title.key}" data-grid-index="${index}"
-        style="left:${left}px;top:${top}px"`,
+      attributes: html`data-key="gg:${title.key}" data-title-key="${title.key}" ${place}`,
       hasVersionCount: true,
       isNear: true,
       isListed: this.handlers.isListed(title),
     });
   }
 
-  /** What a step changes: the focus, and how far the cards are moved up. */
-  private update(): void {
-    const { element, cells } = this;
-    const offset = cells.scrollOffset;
-    const cards = element.querySelector<HTMLElement>('.gh-grid-cards');
-    if (cards) cards.style.transform = `translateY(${-offset}px)`;
+  /** Marks what has the focus, and how far down it is. */
+  drawFocus(): void {
+    const { element, list, card, length } = this;
     for (const one of element.querySelectorAll('.focused')) one.classList.remove('focused');
-    const focused = this.isSortFocused ? '[data-rating-sort]' : `[data-grid-index="${this.index}"]`;
-    if (this.handlers.hasFocus()) element.querySelector(focused)?.classList.add('focused');
+    const focused = this.isSortFocused ? element.querySelector('[data-rating-sort]') : card.focused;
+    if (this.handlers.hasFocus()) focused?.classList.add('focused');
     const thumb = element.querySelector<HTMLElement>('.gh-grid-bar > span');
     if (!thumb) return;
-    const total = cells.getTotalSize(this.titles.length);
-    const share = Math.max(0.12, HEIGHT / total);
+    const share = Math.max(0.12, HEIGHT / length);
     thumb.style.height = `${Math.round(100 * share)}%`;
-    thumb.style.top = `${Math.round((100 * offset * (1 - share)) / (total - HEIGHT))}%`;
-  }
-
-  private revealFocused(): void {
-    const row = Math.floor(this.index / COLUMNS);
-    let top = this.topRow;
-    if (row < top) top = row;
-    else if (row >= top + PAGE_ROWS) top = row - PAGE_ROWS + 1;
-    this.cells.setScrollOffset(top * ROW_PITCH);
+    thumb.style.top = `${Math.round((100 * list.offset * (1 - share)) / (length - HEIGHT))}%`;
   }
 
   // Keys, pointer and wheel
@@ -165,8 +145,8 @@ export class TitleGrid {
   /** A card was clicked. */
   choose(index: number): void {
     this.isSortFocused = false;
-    if (index >= 0) this.index = index;
-    this.draw(false);
+    this.list.focus(index);
+    this.drawFocus();
     this.select();
   }
 
@@ -178,31 +158,27 @@ export class TitleGrid {
 
   /** One notch: a row further, in the same column. */
   turnWheel(step: -1 | 1): void {
-    const top = clamp(this.topRow + step, 0, this.cells.getRowCount(this.titles.length) - PAGE_ROWS);
-    if (top === this.topRow) return;
-    const row = step > 0 ? top + PAGE_ROWS - 1 : top;
-    this.index = Math.min(this.titles.length - 1, row * COLUMNS + (this.index % COLUMNS));
+    if (!this.list.glide(step)) return;
     this.isSortFocused = false;
-    this.draw(false);
+    this.drawFocus();
   }
 
   private handleSortAction(action: KeyAction): void {
     if (action === 'select') this.toggleSort();
     if (action !== 'up' && action !== 'down') return;
     this.isSortFocused = false;
-    this.draw(false);
+    this.drawFocus();
     if (action === 'up') this.handlers.onRevealTabBar();
   }
 
-  private move(direction: 'up' | 'down' | 'left' | 'right'): void {
-    const next = this.cells.getAdjacentIndex(this.index, direction, this.titles.length);
-    if (direction === 'up' && next === this.index) this.isSortFocused = true;
-    this.index = next;
-    this.draw(false);
+  private move(direction: NavDirection): void {
+    const hasMoved = this.list.move(direction);
+    this.isSortFocused = direction === 'up' && !hasMoved;
+    this.drawFocus();
   }
 
   private select(): void {
-    const title = this.titles[this.index];
+    const title = this.titles[this.list.focused];
     if (title) this.handlers.onSelect(title);
   }
 
@@ -210,8 +186,9 @@ export class TitleGrid {
     return this.isSorted ? this.sorted : (this.source?.titles ?? []);
   }
 
-  private get topRow(): number {
-    return Math.round(this.cells.scrollOffset / ROW_PITCH);
+  /** Of all rows. */
+  private get length(): number {
+    return Math.ceil(this.titles.length / CARD_GRID.columns.count) * CARD_GRID.pitch;
   }
 
   private setSource(source: GridSource): void {
@@ -221,7 +198,7 @@ export class TitleGrid {
 
   private toTop(): void {
     this.isSortFocused = false;
-    this.index = 0;
-    this.cells.setScrollOffset(0);
+    this.card.focused = null;
+    this.list.restart();
   }
 }
