@@ -65,6 +65,8 @@ export default defineConfig({
           globalSetup: ['tests/e2e/sample-build.ts'],
           testTimeout: 300_000,
           maxWorkers: 4,
+          isolate: false, // what drives the browser, and the sample provider, load for seconds
+          unstubEnvs: true,
         },
       },
       { ...benchmarks, test: { ...benchmarks.test, testTimeout: 120_000, fileParallelism: false } },
