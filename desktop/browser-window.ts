@@ -22,9 +22,10 @@ import {
 const UNWANTED_FEATURES: readonly string[] = [
   'LocalNetworkAccessChecks', // providers may stand at home
   'Translate',
-  // Each starts a process, for popups of an address bar that isn't there.
+  // Each starts a process: for popups of an address bar that isn't there, and for a next site that never comes.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
+  'SpareRendererForSitePerProcess',
   // Overlooks the code that the browser keeps ready to run: all of the page's would be compiled at each start.
   'BackgroundResourceFetch',
 ];
