@@ -31,7 +31,7 @@ async function hasWindow() {
 
 const missing = isBuilt() ? ((await hasWindow()) ? [] : ['browser']) : ['build', 'browser'];
 if (missing.length > 0) {
-  const args = [join(ROOT, 'scripts/run.mjs'), join(ROOT, 'scripts/provide.ts'), ...missing];
+  const args = [join(ROOT, 'scripts/run.mjs'), join(ROOT, 'scripts/prepare-start.ts'), ...missing];
   const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
 }

@@ -63,8 +63,8 @@ async function openScreen(): Promise<Screen | null> {
 
 async function measurePicture(display: string | undefined): Promise<void> {
   const userData = join(folder, 'user');
-  const { stored } = withPlaylist(provider.playlistUrl);
-  const app = new App(server, join(userData, 'browser'), { stored: { ...stored, auto_play: true } });
+  const profile = withPlaylist(provider.playlistUrl, { auto_play: true });
+  const app = new App(server, join(userData, 'browser'), profile);
   await app.start();
   await app.playing('full screen');
   await cacheWritten(app);

@@ -4,6 +4,7 @@
  *   const provider = await startProvider();
  *   const app = await openApp();                            // an empty profile; closed after the test
  *   const app = await openApp(withPlaylist(provider.playlistUrl));   // or one that has its channels
+ *   const app = await openApp(withAccount(provider.account));        // and its films and series
  *   await app.press('down', 'ok');                          // arrows, ok, back, red ... blue, digits '1'
  *   await app.see('All set');                               // waits until this text is visible
  *   await app.see('#view-channels .station', { count: 40 }) // or an element
@@ -29,6 +30,7 @@ import { type AppServer, startAppServer } from '../../desktop/app-server.ts';
 import { PAGE_SWITCHES } from '../../desktop/browser-window.ts';
 import { findBrowser } from '../../desktop/find-browser.ts';
 import { BROWSER_ORIGIN } from '../../desktop/window-rules.ts';
+import type { Provider } from '../provider/provider.ts';
 
 export interface OpenOptions {
   /** The built page's folder. */
@@ -70,10 +72,22 @@ const isPlaying = (place: Place | undefined) => {
   return width === earlier[1] && (place === undefined || (width === 1920) === (place === 'full screen'));
 };
 
-/** A profile that already watches this playlist, past the Welcome screen. */
-export function withPlaylist(url: string): Pick<OpenOptions, 'stored'> {
-  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'url' }];
-  return { stored: { playlists, first_run_setup_done: true } };
+/** A profile that already watches this playlist, past the Welcome screen; with more settings when the test needs them. */
+export function withPlaylist(url: string, more: OpenOptions['stored'] = {}): Pick<OpenOptions, 'stored'> {
+  return withSource({ url, source: 'url' }, more);
+}
+
+/** The same with the provider's account, which has films and series, too. */
+export function withAccount(
+  { server: url, ...xtream }: Provider['account'],
+  more: OpenOptions['stored'] = {},
+): Pick<OpenOptions, 'stored'> {
+  return withSource({ url, source: 'xtream', xtream }, more);
+}
+
+function withSource(source: object, more: OpenOptions['stored']): Pick<OpenOptions, 'stored'> {
+  const playlists = [{ id: 'pltest', name: 'Sample', ...source }];
+  return { stored: { playlists, first_run_setup_done: true, ...more } };
 }
 
 export async function openApp(options: OpenOptions = {}): Promise<App> {

@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import { openApp, withAccount } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 test('from the home through all films to a page, into the film and back, and on from there the next evening', async () => {
   const provider = await sampleProvider();
-  const { server: url, username, password } = provider.account;
-  const playlists = [{ id: 'plx', name: 'Sample', url, source: 'xtream', xtream: { username, password } }];
-  const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  const app = await openApp({ page: buildFor(provider), ...withAccount(provider.account) });
   const openFilms = async () => {
     await app.see('[data-live-group-key]');
     await app.press('up', 'up', 'right', 'right', 'ok');

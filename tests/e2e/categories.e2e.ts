@@ -1,18 +1,11 @@
 import { expect, test } from 'vitest';
 import type { Provider } from '../provider/provider.ts';
-import { type App, openApp } from './app.ts';
+import { type App, openApp, withAccount } from './app.ts';
 import { sampleProvider } from './sample.ts';
 
 /** The home shows the categories instead of its rows. */
 async function openByCategory(provider: Provider): Promise<App> {
-  const { server: url, ...login } = provider.account;
-  const app = await openApp({
-    stored: {
-      playlists: [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream: login }],
-      first_run_setup_done: true,
-      catalog_home_mode: 'categories',
-    },
-  });
+  const app = await openApp(withAccount(provider.account, { catalog_home_mode: 'categories' }));
   await openMovies(app);
   return app;
 }
@@ -86,9 +79,7 @@ test('categories that the provider keeps back can be asked for again', async () 
 test('a provider that kept its films back once has its rows at the next visit', async () => {
   const provider = await sampleProvider();
   provider.answer('*action=get_vod_*', { body: '{"user_info":{"auth":0}}' });
-  const { server: url, ...login } = provider.account;
-  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream: login }];
-  const app = await openApp({ stored: { playlists, first_run_setup_done: true } });
+  const app = await openApp(withAccount(provider.account));
   await openMovies(app);
   await app.see('No movies are available for this account.');
   provider.reset();

@@ -23,8 +23,7 @@ test('one channel hidden, one renamed, one moved up twice, one in a new group: s
     provider.answer('/edited.m3u', { body: `#EXTM3U\n${entries.join('')}` });
   };
   serve(PLAYLIST);
-  const { stored } = withPlaylist(`${provider.url}/edited.m3u`);
-  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  const app = await openApp(withPlaylist(`${provider.url}/edited.m3u`, { live_category_view: 'provider' }));
   await app.see('5 channels');
 
   await app.page.locator('[data-section="settings"]').click();
@@ -57,8 +56,7 @@ test('one channel hidden, one renamed, one moved up twice, one in a new group: s
 
 test('the mouse drags a channel to its new place, and opens nothing there', async () => {
   const provider = await sampleProvider();
-  const { stored } = withPlaylist(`${provider.url}/many/10.m3u`);
-  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  const app = await openApp(withPlaylist(`${provider.url}/many/10.m3u`, { live_category_view: 'provider' }));
   await app.see('.channel-row');
   const [first = '', second = '', third = ''] = await names(app);
   await app.press('yellow');
@@ -84,8 +82,9 @@ test('the mouse drags a channel to its new place, and opens nothing there', asyn
 
 test('a held arrow carries a channel through a list of 20,000 at the pace of the key', async () => {
   const provider = await sampleProvider();
-  const { stored } = withPlaylist(`${provider.url}/many/20000.m3u`);
-  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  const app = await openApp(
+    withPlaylist(`${provider.url}/many/20000.m3u`, { live_category_view: 'provider' }),
+  );
   await app.see('20000 channels');
   const [first = ''] = await names(app);
   const costOf = await computingTime(app);

@@ -1,10 +1,9 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { startProvider } from '../provider/provider.ts';
+import { expect, test } from 'vitest';
 import { openApp } from './app.ts';
+import { sampleProvider } from './sample.ts';
 
 test('an empty profile is led to its channels with the keyboard alone', async () => {
-  const provider = await startProvider();
-  onTestFinished(() => provider.close());
+  const provider = await sampleProvider();
   const { server, username, password } = provider.account;
   const app = await openApp();
 
@@ -41,8 +40,7 @@ test('an empty profile is led to its channels with the keyboard alone', async ()
 });
 
 test('the first evening has a way back from everywhere, and nothing typed is lost', async () => {
-  const provider = await startProvider();
-  onTestFinished(() => provider.close());
+  const provider = await sampleProvider();
   provider.answer('/playlist.m3u', { stall: 'headers' });
   const app = await openApp();
 

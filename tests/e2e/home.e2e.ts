@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import { openApp, withAccount } from './app.ts';
 import { computingTime } from './computing-time.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 test('the rows of films follow a held key 60 times a second, and only what is near exists', async () => {
   const provider = await sampleProvider();
-  const { server: url, username, password } = provider.account;
-  const playlists = [{ id: 'plx', name: 'Sample', url, source: 'xtream', xtream: { username, password } }];
-  const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  const app = await openApp({ page: buildFor(provider), ...withAccount(provider.account) });
   await app.see('[data-live-group-key]');
   const costOf = await computingTime(app);
   await app.press('up', 'up', 'right', 'right', 'ok');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { MESSAGES_EN } from '../../src/i18n/messages/en.ts';
 import { MESSAGES_RU } from '../../src/i18n/messages/ru.ts';
-import { type App, openApp } from './app.ts';
+import { type App, openApp, withAccount } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 /** Runs in the page: keeps every text and label that is painted, if only for one frame. */
@@ -76,10 +76,11 @@ async function walk(app: App, texts: typeof MESSAGES_EN | typeof MESSAGES_RU): P
 
 test('another language shows everywhere once it is saved, and from the first frame of the next start', async () => {
   const provider = await sampleProvider();
-  const { server: url, ...xtream } = provider.account;
-  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
-  const stored = { playlists, first_run_setup_done: true };
-  const app = await openApp({ page: buildFor(provider), stored, before: keepTexts });
+  const app = await openApp({
+    page: buildFor(provider),
+    ...withAccount(provider.account),
+    before: keepTexts,
+  });
   await walk(app, MESSAGES_EN);
 
   await tab(app, 'settings');

@@ -46,7 +46,7 @@ test('a source that gives no channels says so, and comes back with a reload', as
   await app.see('Meridian News');
 });
 
-test('a preview goes on when the search box was only opened and closed', async () => {
+test('a preview goes on when the search box was only opened and closed, and ends when its channel leaves the list', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
   await app.see('[data-live-group-key]');
@@ -58,16 +58,8 @@ test('a preview goes on when the search box was only opened and closed', async (
   await app.press('back');
   await app.playing('preview');
   expect(await app.page.locator('.preview-name').textContent()).toBe('Meridian World');
-});
 
-test('a preview ends, its stream too, when its channel leaves the list', async () => {
-  const provider = await sampleProvider();
-  const app = await openApp(withPlaylist(`${provider.playlistUrl}&output=ts`));
-  await app.see('[data-live-group-key]');
-  await moveTo(app, 'down', 'Meridian World');
-  await app.press('ok');
-  await app.playing('preview');
-  await app.press('left', 'left');
+  await app.press('down', 'left', 'left'); // from the tab bar
   await moveTo(app, 'down', 'Countries');
   await app.press('ok');
   await moveTo(app, 'down', 'France');
@@ -84,8 +76,7 @@ test('names that are markup show as text, wherever they stand', async () => {
     (ending) => `#EXTINF:-1 tvg-name="${name}" group-title="${name}",x\n${stream}${ending}\n`,
   );
   provider.answer('/list.m3u', { body: `#EXTM3U\n${entries.join('')}` });
-  const { stored } = withPlaylist(`${provider.url}/list.m3u`);
-  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  const app = await openApp(withPlaylist(`${provider.url}/list.m3u`, { live_category_view: 'provider' }));
   const sees = (place: string) => app.see(`${place}:has-text("${name}")`);
 
   await sees('.group-row');

@@ -12,10 +12,8 @@ test('50,000 channels in 400 groups are scrolled, searched, tuned and there agai
       `${provider.url}/live/alice/s3cret/101.m3u8?copy=${i + 1}\n`,
   );
   provider.answer('/large.m3u', { body: `#EXTM3U\n${entries.join('')}` });
-  const { stored } = withPlaylist(`${provider.url}/large.m3u`);
-  const app = await openApp({
-    stored: { ...stored, live_category_view: 'provider', channel_cycle_mode: 'active' },
-  });
+  const settings = { live_category_view: 'provider', channel_cycle_mode: 'active' };
+  const app = await openApp(withPlaylist(`${provider.url}/large.m3u`, settings));
   await expect.poll(() => app.console.join()).toContain('playlist.cache.write.completed');
 
   await app.press('right');

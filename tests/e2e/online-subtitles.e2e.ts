@@ -13,10 +13,9 @@ const shownFile = (app: App) =>
 
 test('a film finds its subtitles, the viewer chooses others, and those are back the next evening', async () => {
   const provider = await sampleProvider();
-  const { stored } = withPlaylist(provider.playlistUrl);
   const app = await openApp({
     page: buildFor(provider),
-    stored: { ...stored, subtitle_lang_priority: ['de', 'en'] },
+    ...withPlaylist(provider.playlistUrl, { subtitle_lang_priority: ['de', 'en'] }),
   });
   const play = async () => {
     await app.see('[data-live-group-key]');

@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Provider } from '../provider/provider.ts';
-import { type App, openApp } from './app.ts';
+import { type App, openApp, withAccount } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 async function openSearch(provider: Provider): Promise<App> {
-  const { server: url, ...xtream } = provider.account;
-  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
-  const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  const app = await openApp({ page: buildFor(provider), ...withAccount(provider.account) });
   await app.see('[data-live-group-key]');
   await app.page.locator('[data-section="search"]').click();
   return app;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import { openApp, withAccount } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 test('episodes have names in every copy, and the next one follows over the end of a season', async () => {
@@ -7,12 +7,7 @@ test('episodes have names in every copy, and the next one follows over the end o
   // Nothing can be found out about the copy that is shown first, so another one proves better.
   provider.answer('/series/alice/s3cret/40010.mp4', { status: 404 });
   provider.answer('/series/alice/s3cret/50010.mp4', { delayMs: 1000 });
-  const { server: url, ...xtream } = provider.account;
-  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
-  const app = await openApp({
-    page: buildFor(provider),
-    stored: { playlists, first_run_setup_done: true },
-  });
+  const app = await openApp({ page: buildFor(provider), ...withAccount(provider.account) });
   const { page } = app;
   const copy = (id: string) => page.locator(`[data-version-id="${id}"]`);
 

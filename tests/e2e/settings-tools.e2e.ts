@@ -30,8 +30,9 @@ const storedTexts = (app: App): Promise<string> =>
 
 test('a locked group is out of sight after a restart, everywhere, until the PIN is given', async () => {
   const provider = await sampleProvider();
-  const { stored } = withPlaylist(`${provider.playlistUrl}&output=ts`);
-  const app = await openApp({ stored: { ...stored, live_category_view: 'provider' } });
+  const app = await openApp(
+    withPlaylist(`${provider.playlistUrl}&output=ts`, { live_category_view: 'provider' }),
+  );
   await app.see('Meridian World');
   await openSettings(app, 'parental');
   expect(await app.focused()).toBe('Set a PIN');

@@ -29,8 +29,7 @@ test('edits and favourites stay with their channels when the provider changes it
   const urlOf = (name: string) => `${provider.url}/s/${name}.m3u8`;
   const channels = ['Alder', 'Birch', 'Cedar', 'Dogwood', 'Elm'];
   serve(channels, '?b=2&Token=abc&a=1#x');
-  const playlist = withPlaylist(`${provider.url}/list.m3u`);
-  const app = await openApp({ stored: { ...playlist.stored, live_category_view: 'provider' } });
+  const app = await openApp(withPlaylist(`${provider.url}/list.m3u`, { live_category_view: 'provider' }));
   await star(app, 'Dogwood');
   const edits = await findPart(app, 'rename', 'setGroup', 'toggleHidden');
   const keyOf = (name: string) => streamKey({ url: `${urlOf(name)}?b=2&Token=abc&a=1#x` });

@@ -22,11 +22,11 @@ async function pauseAt(app: App, seconds: number): Promise<void> {
   }, seconds);
 }
 
-const stored = (url: string) => ({ ...withPlaylist(url).stored, subtitle_lang_priority: ['de', 'en'] });
+const LANGUAGES = { subtitle_lang_priority: ['de', 'en'] };
 
 test('a film shows German by itself; the viewer moves the lines, and "Off" is remembered for that film', async () => {
   const provider = await sampleProvider();
-  const app = await openApp({ stored: stored(provider.playlistUrl) });
+  const app = await openApp(withPlaylist(provider.playlistUrl, LANGUAGES));
   const file = (id: string, lang: string, name: string) => {
     return { id, name: '', lang, url: `${provider.url}/subtitles/${name}` };
   };
@@ -82,7 +82,7 @@ test('a film shows German by itself; the viewer moves the lines, and "Off" is re
 
 test('the lines of a live channel stay two seconds late, also when the viewer returns', async () => {
   const provider = await sampleProvider();
-  const app = await openApp({ stored: stored(provider.playlistUrl) });
+  const app = await openApp(withPlaylist(provider.playlistUrl, LANGUAGES));
   await app.see('[data-live-group-key]');
   const playback = await findPart(app, 'playChannel', 'stopPreview');
   const tracks = await findPart(app, 'selectSubtitleTrack', 'setSubtitleOffset');
@@ -116,7 +116,7 @@ test('the lines of a live channel stay two seconds late, also when the viewer re
 
 test('an ASS file stands on the picture as its author laid it out: a turned yellow sign above white speech', async () => {
   const provider = await sampleProvider();
-  const app = await openApp({ stored: stored(provider.playlistUrl) });
+  const app = await openApp(withPlaylist(provider.playlistUrl, LANGUAGES));
   await app.see('[data-live-group-key]');
   const catalogue = await findPart(app, 'onPlayVod');
   await catalogue('onPlayVod', {

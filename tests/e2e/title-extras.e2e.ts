@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import { openApp, withAccount } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 test("a film's page leads to its people and to similar titles, and Back to the same card each time", async () => {
   const provider = await sampleProvider();
-  const { server: url, ...xtream } = provider.account;
-  const playlists = [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }];
-  const app = await openApp({ page: buildFor(provider), stored: { playlists, first_run_setup_done: true } });
+  const app = await openApp({ page: buildFor(provider), ...withAccount(provider.account) });
   const title = () => app.page.locator('.detail-logo img').getAttribute('alt');
   const downTo = async (selector: string) => {
     while ((await app.page.locator(`${selector}.focused`).count()) === 0) await app.press('down');

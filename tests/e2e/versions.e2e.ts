@@ -1,21 +1,16 @@
 import { expect, test } from 'vitest';
-import { openApp } from './app.ts';
+import { openApp, withAccount } from './app.ts';
 import { buildFor, sampleProvider } from './sample.ts';
 
 test('a title that goes on has eight copies; a kind that is hidden is gone, after a restart too', async () => {
   const provider = await sampleProvider();
-  const { server: url, ...xtream } = provider.account;
   const point = {
     ...{ accountId: 'pltest', kind: 'vod', itemId: '2001', name: 'The Long Tide', poster: '', ext: 'mp4' },
     ...{ position: 120, duration: 360, updatedAt: 1 },
   };
   const app = await openApp({
     page: buildFor(provider),
-    stored: {
-      playlists: [{ id: 'pltest', name: 'Sample', url, source: 'xtream', xtream }],
-      first_run_setup_done: true,
-      resume: { 'pltest|vod|2001': point },
-    },
+    ...withAccount(provider.account, { resume: { 'pltest|vod|2001': point } }),
   });
   const openFilms = async () => {
     await app.see('[data-live-group-key]');
