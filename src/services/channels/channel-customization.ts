@@ -38,6 +38,12 @@ export class ChannelCustomization {
     StorageService.setChannelCustomization(this.record);
   }
 
+  /** After the stored edits were changed elsewhere. */
+  reread(): void {
+    this.loaded = null;
+    this.groupPositions = null;
+  }
+
   /** Drops every edit but the parental locks. */
   reset(): void {
     const locked = this.lockedGroupKeys();

@@ -15,6 +15,7 @@ import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
 import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
+import { addressForm, findMoved } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 
 /** A merged list on its way into the store. */
@@ -226,6 +227,8 @@ export class ChannelLoading {
     if (signal.aborted) return false;
     this.awaitedIds = missing.awaitedIds;
     const isNew = merged !== NOTHING;
+    if (isNew) await followMoved(merged.channels);
+    if (signal.aborted) return false;
     if (isNew && !(await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted)))
       return false;
     cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
@@ -257,6 +260,22 @@ export class ChannelLoading {
 
 export function enabledSources(): PlaylistSource[] {
   return StorageService.getPlaylists().filter(isSourceEnabled);
+}
+
+/** What belongs to channels stays with them when their account gives them other addresses. */
+async function followMoved(channels: readonly Channel[]): Promise<void> {
+  const known = StorageService.getAddressForms();
+  const forms = { ...known };
+  const sources = enabledSources().filter((source) => {
+    const form = addressForm(source, channels);
+    if (form) forms[source.id] = form;
+    return forms[source.id] !== known[source.id];
+  });
+  if (!sources.length) return;
+  const filed = StorageService.getFiledChannelKeys();
+  const moved = await runInTurns(findMoved(channels, filed, sources, StorageService.getFormerAccounts()));
+  if (StorageService.moveRecords(moved)) channelCustomization.reread();
+  StorageService.setAddressForms(forms);
 }
 
 function isStoredChoice(choice: readonly string[] | null): boolean {

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { clearPlaylistCache, expirePlaylistCache, flushPlaylistCacheWrites } from '../cache/playlist-cache';
+import { guideChannelId } from '../guide/guide-channel-id';
 import { ALL_CHANNELS, type Channel, FAVORITES, sourceGroupId } from '../playlist/channel';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { streamKey, urlKey } from '../sources/stream-keys';
@@ -514,4 +515,46 @@ test('a moved channel changes the lists as building all of them anew would', asy
     expect(moved).toEqual(state());
   }
   expect(names(store.channels)).not.toEqual(lines.map(([name]) => name));
+});
+
+test('what belongs to the channels of an account outlives a new login, server and format, and its removal', async () => {
+  const account = { id: 'x', name: 'X', source: 'xtream' } as const;
+  const logins = ['/ann/old', '/ann/new', '/bob/new'];
+  const answer = ({ origin, pathname, searchParams }: URL) => {
+    const login = `/${searchParams.get('username')}/${searchParams.get('password')}`;
+    if (pathname !== '/get.php' || !logins.includes(login)) return new Response('', { status: 403 });
+    const urlOf = (id: number) => `${origin}/live${login}/${id}.${searchParams.get('output')}`;
+    return playlist('', ['One', 'A', urlOf(1)], ['Two', 'A', urlOf(2)], ['Three', 'A', urlOf(3)])();
+  };
+  for (const host of ['p.tv', 'q.tv']) hosts.set(host, answer);
+  const load = async (url: string, username: string, password: string, liveOutput: 'ts' | 'm3u8' = 'ts') => {
+    setSources({ ...account, url, xtream: { username, password, liveOutput } });
+    return nextStart();
+  };
+  const before = await load('http://p.tv', 'ann', 'old');
+  const [one, two, three] = before.allChannels.map(streamKey) as [string, string, string];
+  StorageService.setFavorites([two]);
+  channelCustomization.rename(one, 'My One');
+  channelCustomization.moveChannel([one, two, three], three, one, false);
+  channelCustomization.setEpgChannel(two, guideChannelId(before.epgSources[0]!.url, 'two.tv'));
+  StorageService.setEpgOffsets({ [before.epgSources[0]!.url]: 60 });
+
+  let store = before;
+  for (const [url, username, password, format] of [
+    ['http://p.tv', 'ann', 'old', 'm3u8'],
+    ['http://p.tv', 'ann', 'typo'],
+    ['http://p.tv', 'ann', 'new'],
+    ['http://q.tv', 'bob', 'new'],
+  ] as const) {
+    store = await load(url, username, password, format);
+    expect(names(store.channels)).toEqual(password === 'typo' ? [] : ['Three', 'My One', 'Two']);
+  }
+  expect(names(store.getByGroup(FAVORITES))).toEqual(['Two']);
+  const guide = store.epgSources[0]!.url;
+  expect(channelCustomization.epgChannelIds()).toEqual([guideChannelId(guide, 'two.tv')]);
+  expect(StorageService.getEpgOffsets()).toEqual({ [guide]: 60 });
+
+  StorageService.setPlaylists([]);
+  setSources({ ...account, id: 'anew', url: 'http://q.tv', xtream: { username: 'bob', password: 'new' } });
+  expect(StorageService.getPlaylists()[0]?.id).toBe('x');
 });

@@ -23,6 +23,16 @@ export interface PlaylistSource {
   xtream?: XtreamAccount;
 }
 
+/** An account as it was before its address or login changed, or before it was removed. */
+export interface FormerAccount {
+  /** Of the source; films, series and their lists are filed under it. */
+  id: string;
+  url: string;
+  username: string;
+  /** Empty for one that was removed. */
+  password: string;
+}
+
 const SCHEME = /^[a-z][a-z0-9+.-]*:\/\//i;
 const RANDOM_DIGITS = 6;
 

@@ -20,6 +20,7 @@ import { UserData } from './user-data';
 import { UserDataStore } from './user-data-store';
 import { catchupRecords } from './user-records/catchup-progress';
 import { channelRecords, favoriteRecords, recentlyWatchedRecords } from './user-records/channel-records';
+import { movedRecords } from './user-records/moved-records';
 import { preferenceRecords } from './user-records/preferences';
 import { resumeRecords, watchHistoryRecords, watchlistRecords } from './user-records/title-records';
 
@@ -94,6 +95,7 @@ export function createStorageService(
     ...watchHistoryRecords(data),
     ...watchlistRecords(data),
     ...catchupRecords(data),
+    ...movedRecords(data, settings),
   };
 }
 

@@ -3,10 +3,16 @@
 import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
 import { clamp } from '../../clamp';
-import { asText, entriesOf, isFiniteNumber, isRecord, isText } from '../../json-values';
-import { fullAddress, newPlaylistId, type PlaylistSource } from '../../sources/playlist-source';
+import { asText, entriesOf, isFiniteNumber, isRecord, isString, isText, recordsOf } from '../../json-values';
+import {
+  type FormerAccount,
+  fullAddress,
+  isSameAccount,
+  newPlaylistId,
+  type PlaylistSource,
+} from '../../sources/playlist-source';
 import type { SettingsStore } from '../settings-store';
-import { choice, number, type Setting, text, textOrNull } from './setting';
+import { choice, number, readSetting, type Setting, text, textOrNull, writeSetting } from './setting';
 
 export type TimeZoneMode = 'device' | 'feed';
 
@@ -37,7 +43,33 @@ const failStreaks: Setting<Record<string, number>> = {
   read: (stored) => entriesOf(stored, isFiniteNumber),
 };
 
+const MAX_FORMER_ACCOUNTS = 20;
+
+const formerAccounts: Setting<readonly FormerAccount[]> = {
+  key: 'former_accounts',
+  default: [],
+  read: (stored) =>
+    recordsOf(stored).filter(
+      (account) => isText(account.id) && [account.url, account.username, account.password].every(isString),
+    ) as unknown as FormerAccount[],
+  write: (accounts) =>
+    [...new Map(accounts.map((account) => [JSON.stringify(account), account])).values()].slice(
+      0,
+      MAX_FORMER_ACCOUNTS,
+    ),
+};
+
+/** Source id to the form of its channels' addresses when they last came. */
+const addressForms: Setting<Record<string, string>> = {
+  key: 'address_forms',
+  default: {},
+  read: (stored) => entriesOf(stored, isText),
+};
+
 export const SOURCE_SETTINGS = {
+  AddressForms: addressForms,
+  /** The latest first. */
+  FormerAccounts: formerAccounts,
   PlaylistFailStreaks: failStreaks,
   /** The `PlaylistSource` id of the chosen Xtream account. */
   SelectedXtreamAccountId: textOrNull('selectedXtream'),
@@ -68,15 +100,40 @@ export function sourceList(store: SettingsStore) {
 
     /**
      * An unchanged list writes nothing: the cached channels are bound to the stored text. True when the list is
-     * stored.
+     * stored. An account that was removed and is added again gets its id back, and with it what was filed under that.
      */
     setPlaylists(sources: readonly PlaylistSource[]): boolean {
-      if (JSON.stringify(sources) === JSON.stringify(store.get('playlists', []))) return true;
-      const stored = store.set('playlists', sources);
-      if (stored) store.evictDerivedCaches('playlist_change');
-      return stored;
+      const stored = store.get<unknown>('playlists', []);
+      if (JSON.stringify(sources) === JSON.stringify(stored)) return true;
+      const before = Array.isArray(stored) ? stored.filter(isSource) : [];
+      const known = readSetting(store, formerAccounts);
+      const former = [...leftAccounts(before, sources), ...known];
+      for (const source of sources) {
+        if (before.some(({ id }) => id === source.id)) continue;
+        const same = former.find(
+          ({ url, username }) => url === source.url && username === source.xtream?.username,
+        );
+        if (same && !sources.some(({ id }) => id === same.id)) source.id = same.id;
+      }
+      if (former.length > known.length) writeSetting(store, formerAccounts, former);
+      const isStored = store.set('playlists', sources);
+      if (isStored) store.evictDerivedCaches('playlist_change');
+      return isStored;
     },
   };
+}
+
+/** The accounts that the new list no longer has, or has with another address or login. */
+function leftAccounts(before: readonly PlaylistSource[], now: readonly PlaylistSource[]): FormerAccount[] {
+  return before.flatMap((source) => {
+    const { id, url, xtream } = source;
+    if (!xtream) return [];
+    const { username, password } = xtream;
+    const next = now.find((other) => other.id === id);
+    if (!next) return [{ id, url, username, password: '' }];
+    const isSame = isSameAccount(source, next) && next.xtream?.password === password;
+    return isSame ? [] : [{ id, url, username, password }];
+  });
 }
 
 /** Whether it can be loaded at all. */
