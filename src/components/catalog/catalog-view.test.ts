@@ -115,6 +115,10 @@ test('the titles of a provider that is back show by themselves', async () => {
   await setAnswer('/player_api.php', { status: 500 });
   await view.open(account('back'));
   expect(container.textContent).toContain('Try again');
+  view.onHidden(); // the viewer looks elsewhere, and comes back too early
+  view.deactivate();
+  view.resumeSession();
+  await view.browse.load(view.account!, view.requestSignal!);
   await setAnswer('/player_api.php', null);
   await expect
     .poll(() => {

@@ -42,6 +42,8 @@ export class CategoryBrowse implements BrowsePart {
   private ahead: Promise<readonly CatalogCategory[]> | null = null;
   /** Why there are no categories. */
   private failure: LoadFailure | null = null;
+  /** Of the requests that wait for the provider to be back. They end when the viewer leaves. */
+  private waiting: AbortSignal | null = null;
   /** Titles of the viewer's own lists that the parental lock hides; null until that is known. */
   private lockedIds: ReadonlySet<string> | null = null;
   /** Back from a title's page the focus returns to its tile. */
@@ -123,7 +125,7 @@ export class CategoryBrowse implements BrowsePart {
     } catch (error) {
       if (signal.aborted) return;
       log.error('Catalog browse load failed', 'event=xtream.view.load.failed', 'operation=browse', error);
-      if (!this.failure) void this.awaitProvider(account, signal);
+      if (this.waiting !== signal) void this.awaitProvider(account, signal);
       this.failure = loadFailure(error);
     }
     if (this.host.mode === 'browse') this.draw();
@@ -140,11 +142,13 @@ export class CategoryBrowse implements BrowsePart {
   /** Once the provider is back its titles show by themselves; until then nothing moves on the screen. */
   private async awaitProvider(account: PlaylistSource, signal: AbortSignal): Promise<void> {
     const { host } = this;
+    this.waiting = signal;
     const isBack = () => host.kind.loadCategories(account, signal).then(Boolean, () => false);
     const pause = new RetryPause();
     do await pause.wait(signal);
     while (!signal.aborted && !(host.mode === 'browse' && (await isBack())));
     if (signal.aborted || !this.failure) return;
+    this.waiting = null;
     if (this.list.shown) await this.load(account, signal);
     else this.openAgain();
   }

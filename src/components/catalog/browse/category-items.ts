@@ -110,11 +110,10 @@ export class CategoryItems {
     if (!signal.aborted) this.handlers.onChange(id);
   }
 
-  /** The provider may be back by then; who looks at the category sees it. */
+  /** The provider may be back by then, or when the viewer is; who looks at the category sees it. */
   private async askLater(id: string, signal: AbortSignal): Promise<void> {
     await new RetryPause().wait(signal);
-    if (signal.aborted || !this.failures.delete(id)) return;
-    this.handlers.onChange(id);
+    if (this.failures.delete(id) && !signal.aborted) this.handlers.onChange(id);
   }
 
   /** The first ones, so that they are there when the viewer gets to them. One that fails ends it. */
