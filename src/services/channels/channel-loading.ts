@@ -80,9 +80,10 @@ export class ChannelLoading {
     return this.loads.run(async (signal) => {
       const { length } = enabledSources();
       if (!length) return this.finishEmpty();
+      const missing = this.missingIds();
       if (await this.loadFromCache(signal, false)) {
         this.logLoadCompleted('cache', length, 0);
-        void this.getMissing(startRenewal(failedIds()), signal);
+        void this.getMissing(startRenewal(missing), signal);
         return this.holder.channels;
       }
       if (onRenewed && (await this.loadFromCache(signal, true))) {
@@ -105,9 +106,10 @@ export class ChannelLoading {
   /** Brings back channels that an earlier choice of countries left out. An old cache is good enough for that. */
   reread(): Promise<readonly Channel[]> {
     return this.loads.run(async (signal) => {
+      const missing = this.missingIds();
       await flushPlaylistCacheWrites();
       if (await this.loadFromCache(signal, true)) {
-        void this.getMissing(startRenewal(failedIds()), signal);
+        void this.getMissing(startRenewal(missing), signal);
         return this.holder.channels;
       }
       return this.loadFromNetwork(signal);
@@ -117,6 +119,12 @@ export class ChannelLoading {
   /** Whatever is under way no longer counts. */
   abandon(): void {
     void this.loads.run(async () => this.holder.channels);
+  }
+
+  /** The sources that had nothing to give when they were last asked, or haven't answered that load, which ends now. */
+  private missingIds(): string[] {
+    const failures = StorageService.getPlaylistFailStreaks();
+    return enabledSources().flatMap(({ id }) => (failures[id] || this.awaitedIds.includes(id) ? [id] : []));
   }
 
   private async loadFromCache(signal: AbortSignal, anyAge: boolean): Promise<boolean> {
@@ -294,12 +302,6 @@ function startRun(onProgress?: ProgressListener, failedIds?: readonly string[]):
 
 function startRenewal(failedIds?: readonly string[]): SourceRun {
   return { ...startRun(undefined, failedIds), isRenewal: true };
-}
-
-/** The enabled sources that had nothing to give when they were last asked. */
-function failedIds(): string[] {
-  const failures = StorageService.getPlaylistFailStreaks();
-  return enabledSources().flatMap(({ id }) => (failures[id] ? [id] : []));
 }
 
 /** How often in a row each source has failed now. Those that have answered start anew. */
