@@ -86,6 +86,16 @@ test('nothing moves away under the focus or the pointer, and other results show 
   await expect.poll(scrolled).toBeGreaterThan(0);
   await app.page.locator('.tab-search-field').fill('lanterns');
   await expect.poll(scrolled).toBe(0);
+
+  // All films that were found: the wheel takes the focus along, a row at a time.
+  await app.page.locator('.tab-search-field').fill('a');
+  await app.see('[data-search-query="a"][data-search-pending="false"]');
+  await app.press('down', ...Array<string>(25).fill('right'), 'ok');
+  await mouse.move(960, 700);
+  await mouse.wheel(0, 100);
+  await app.see('.card-grid > [style*="translateY(-370px)"]');
+  const focus = await app.page.locator('.card-grid .focused').boundingBox();
+  expect(focus!.y + focus!.height).toBeLessThan(1080);
 });
 
 test('who goes down before anything is found is led to what is found later', async () => {
