@@ -52,7 +52,10 @@ export function lookAt(app: App): Promise<Screen> {
       hasFocus:
         focused.length > 0 ||
         view.includes('view-player') ||
-        [...document.querySelectorAll('iframe, .catalog-loading, #view-loading')].some(isOnScreen),
+        [...document.querySelectorAll('iframe, .catalog-loading, #view-loading')].some(isOnScreen) ||
+        [...document.querySelectorAll('.quiet-page')].some(
+          (page) => isOnScreen(page) && page.textContent?.includes('Loading'),
+        ),
       loading: /^.*(?:Loading|Reconnecting|Connecting|Buffering).*$/m.exec(texts)?.[0] ?? '',
       content: [
         view,
