@@ -1,4 +1,5 @@
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import { findBrowser } from './desktop/find-browser.ts';
 import { LEFT_OUT } from './vite.config.ts';
@@ -6,11 +7,27 @@ import { LEFT_OUT } from './vite.config.ts';
 /** A busy machine makes tests slow, not wrong. */
 const PATIENT = { setupFiles: ['tests/patience.ts'], expect: { poll: { timeout: 30_000 } } };
 
+/**
+ * Sends code to the page without its source maps, which are larger than the code and made anew for each request. The
+ * places of errors are looked up here, not in the page.
+ */
+const withoutSourceMaps: Plugin = {
+  name: 'without-source-maps',
+  configureServer({ environments: { client } }) {
+    const transform = client.transformRequest.bind(client);
+    client.transformRequest = async (...request) => {
+      const result = await transform(...request);
+      return result && { ...result, map: { mappings: '' } };
+    };
+  },
+};
+
 /** Page and worker code runs in a real browser, with the page's own switches. */
 function inBrowser(name: string, include: string): TestProjectInlineConfiguration {
   return {
     envPrefix: 'ORVU_',
     publicDir: 'assets',
+    plugins: [withoutSourceMaps],
     resolve: { alias: LEFT_OUT },
     optimizeDeps: {
       include: ['assjs', 'fflate', 'hls.js', 'mpegts.js', 'shaka-player'],
