@@ -22,6 +22,12 @@ test('a phone adds the first source on the Welcome screen, and another one on th
   const page = buildFor(provider);
   const app = await openApp({ page });
   await app.see('.pair-code');
+  const jump = await app.page.locator('.welcome-phone').evaluate((panel) => {
+    const { x } = panel.getBoundingClientRect();
+    panel.parentElement!.style.transform = 'translateX(0)'; // as while the step opens
+    return panel.getBoundingClientRect().x - x;
+  });
+  expect(jump).toBe(0);
   const { server, username, password } = provider.account;
   await sendFromPhone(app, provider, { address: server, username, password });
   await app.see('Step 1 of');
