@@ -29,7 +29,7 @@ import {
   type VersionsPart,
 } from './catalog-host';
 import { DetailExtras } from './detail/detail-extras';
-import { moveAlongRow, scrollPageUp, showWholeRow } from './detail/page-scrolling';
+import { moveAlongDetailRow, scrollPageUp, showWholeRow } from './detail/page-scrolling';
 import { SavedTitles } from './detail/saved-titles';
 import { VersionChoice } from './detail/version-choice';
 import { HomeKeeper } from './home/home-keeper';
@@ -209,7 +209,10 @@ export class CatalogView implements AppView, CatalogHost {
       return;
     }
     if (this.mode === 'browse' && this.browse.handleBrowseAction(action)) return;
-    if (this.mode === 'detail' && (this.page.moveExtraFocus?.(action) || moveAlongRow(this.nav, action))) {
+    if (
+      this.mode === 'detail' &&
+      (this.page.moveExtraFocus?.(action) || moveAlongDetailRow(this.nav, action))
+    ) {
       return;
     }
     switch (action) {

@@ -4,8 +4,8 @@ import type { KeyAction } from '../../toolkit/key-action';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 
 const ROWS = '.detail-people, .detail-title-row';
-/** An episode fills the width: beside it there is only its own button. */
-const EPISODE = '.episode-cell';
+/** The copies stand in a grid, with a button above its last column. */
+const GRID = '.detail-versions';
 /** Up scrolls by this, or by the larger part of what is in sight. */
 const MIN_SCROLL_PX = 180;
 const SCROLL_SHARE = 0.65;
@@ -14,10 +14,20 @@ export function pageScroller(container: HTMLElement): HTMLElement | null {
   return container.querySelector('.detail-scroll');
 }
 
-/** Left and right never leave a row. False outside of one. */
-export function moveAlongRow(nav: SpatialNavigator, action: KeyAction): boolean {
+/**
+ * Left and right never leave what stands side by side: what is below may lie further left, and far out of sight. Buttons
+ * that take two lines follow each other as in one. False without a focus.
+ */
+export function moveAlongDetailRow(nav: SpatialNavigator, action: KeyAction): boolean {
   const { focused } = nav;
-  if ((action !== 'left' && action !== 'right') || !focused?.closest(`${ROWS}, ${EPISODE}`)) return false;
+  if ((action !== 'left' && action !== 'right') || !focused) return false;
+  const grid = focused.closest(GRID);
+  if (grid) {
+    nav.setRestrict(grid);
+    nav.move(action);
+    nav.setRestrict(null);
+    return true;
+  }
   let next: Element | null = focused;
   do next = action === 'right' ? next.nextElementSibling : next.previousElementSibling;
   while (next && !next.hasAttribute('data-focusable'));
