@@ -106,8 +106,11 @@ export function sourceList(store: SettingsStore) {
       const stored = store.get<unknown>('playlists', []);
       if (JSON.stringify(sources) === JSON.stringify(stored)) return true;
       const before = Array.isArray(stored) ? stored.filter(isSource) : [];
-      const known = readSetting(store, formerAccounts);
-      const former = [...leftAccounts(before, sources), ...known];
+      const left = leftAccounts(before, sources);
+      const former = [
+        ...left,
+        ...readSetting(store, formerAccounts).map((account) => withoutSecret(account, left)),
+      ];
       for (const source of sources) {
         if (before.some(({ id }) => id === source.id)) continue;
         const same = former.find(
@@ -115,7 +118,7 @@ export function sourceList(store: SettingsStore) {
         );
         if (same && !sources.some(({ id }) => id === same.id)) source.id = same.id;
       }
-      if (former.length > known.length) writeSetting(store, formerAccounts, former);
+      if (left.length) writeSetting(store, formerAccounts, former);
       const isStored = store.set('playlists', sources);
       if (isStored) store.evictDerivedCaches('playlist_change');
       return isStored;
@@ -134,6 +137,12 @@ function leftAccounts(before: readonly PlaylistSource[], now: readonly PlaylistS
     const isSame = isSameAccount(source, next) && next.xtream?.password === password;
     return isSame ? [] : [{ id, url, username, password }];
   });
+}
+
+/** Who removes an account takes all its passwords away. */
+function withoutSecret(account: FormerAccount, left: readonly FormerAccount[]): FormerAccount {
+  const isRemoved = left.some(({ id, password }) => id === account.id && password === '');
+  return isRemoved ? { ...account, password: '' } : account;
 }
 
 /** Whether it can be loaded at all. */
