@@ -15,10 +15,10 @@ const withoutChannels = await startWithoutChannels(port);
 await disturbPlaylists(provider);
 
 console.log(`
-  The sample provider is on. End it with Ctrl+C.
+  The sample provider is on until you press Ctrl+C. Enter its account in Orvu; the playlist link has no films and series.
 
-  Playlist link   ${playlistUrl}
   Account         server ${account.server}   user ${account.username}   password ${account.password}
+  Playlist link   ${playlistUrl}
   Guide           ${guideUrl}
   Big playlists   ${url}/many/30000.m3u
   Many films      server ${url}/many/200000   with the same user and password
