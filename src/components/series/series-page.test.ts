@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { parentalLock } from '../../services/parental/parental-lock';
 import { StorageService } from '../../services/storage/storage-service';
@@ -8,22 +8,29 @@ import { SeriesView } from './series-view';
 
 vi.mock('../../services/catalog/xtream-lists', { spy: true });
 
+const first = { id: 'e1', title: 'The Bet', season: 1, episode: 1, durationSecs: 0, subtitles: [] };
+const episode = { ...first, plot: '', poster: '', containerExtension: 'mp4' };
+const about = { plot: '', genre: '', releaseDate: '', cast: '', director: '', tmdbId: '' };
+const info = { seasons: [1], episodesBySeason: new Map([[1, [episode]]]), about };
+
+let view: SeriesView;
+let container: HTMLElement;
+
+beforeEach(async () => {
+  await StorageService.init();
+  parentalLock.setAdultShown(true);
+  document.body.innerHTML = '<div class="view"></div>';
+  container = document.querySelector<HTMLElement>('.view')!;
+  view = new SeriesView(container, {
+    ...{ onRevealTabBar: () => {}, tabBarFocused: () => false, onBack: () => {} },
+    ...{ onPlayVod: () => {}, onOpenCatalogTitle: () => {}, onPlayTrailer: () => {} },
+  });
+});
+
 test.each([
   ['come by themselves once the provider is back', false],
   ['can be asked for again', true],
 ])('episodes that could not be read %s', async (_what, byHand) => {
-  await StorageService.init();
-  parentalLock.setAdultShown(true);
-  document.body.innerHTML = '<div class="view"></div>';
-  const container = document.querySelector<HTMLElement>('.view')!;
-  const view = new SeriesView(container, {
-    ...{ onRevealTabBar: () => {}, tabBarFocused: () => false, onBack: () => {} },
-    ...{ onPlayVod: () => {}, onOpenCatalogTitle: () => {}, onPlayTrailer: () => {} },
-  });
-  const first = { id: 'e1', title: 'The Bet', season: 1, episode: 1, durationSecs: 0, subtitles: [] };
-  const episode = { ...first, plot: '', poster: '', containerExtension: 'mp4' };
-  const about = { plot: '', genre: '', releaseDate: '', cast: '', director: '', tmdbId: '' };
-  const info = { seasons: [1], episodesBySeason: new Map([[1, [episode]]]), about };
   vi.mocked(cachedSeriesInfo)
     .mockRejectedValueOnce(new XtreamRequestError('refused', '', 403))
     .mockResolvedValue(info);
@@ -34,4 +41,19 @@ test.each([
   if (byHand) view.handleAction('select');
   else dispatchEvent(new Event('online'));
   await expect.poll(() => view.nav.focused?.textContent).toContain('Play S1 · E1');
+});
+
+test('a series has the focus on Play at once, though an episode of the last one had it', async () => {
+  vi.mocked(cachedSeriesInfo).mockResolvedValue(info);
+  void view.openGroupItem(account, copies('EN - Show'), () => {
+    container.textContent = '';
+  });
+  await expect.poll(() => container.querySelector('.episode-row')).not.toBeNull();
+  view.nav.focusBySelector('.episode-row');
+  view.handleAction('back');
+
+  vi.mocked(cachedSeriesInfo).mockReturnValue(new Promise(() => {}));
+  void view.versions.openGroup({ ...copies('EN - Other'), key: 'other' });
+  expect(container.textContent).toContain('Loading');
+  expect(container.querySelector('.focused')?.textContent).toBe('Play');
 });

@@ -105,6 +105,7 @@ export abstract class TitlePageBase<Shown extends ShownTitle> {
     this.shown = this.begin({ account, item, identity, fromWatchlist }, last);
     host.home.parkHome();
     host.mode = 'detail';
+    if (!last) host.nav.focus(null); // an episode that had it would hand it to this title's episodes
     host.extras.beginDetailExtras(id, last !== null);
     this.subtitles.announceOnline(last !== null);
     this.renderDetail();
