@@ -159,6 +159,35 @@ test('failing writes are told once, kept in memory, and written by the flush', a
   expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
 });
 
+test('what a full disk refused is stored with the next change', async () => {
+  const service = await start();
+  breakWrites();
+  service.setFavorites(['a']);
+  service.setResume(film);
+  await expect(service.flush()).rejects.toThrow('Disk full');
+  vi.restoreAllMocks();
+  service.setSubtitleOffset('a', 1);
+  await expect.poll(async () => (await start()).getFavorites()).toEqual(['a']);
+  expect((await start()).getResume('pl1', 'vod', '7')).toEqual(film);
+});
+
+test("two windows keep each other's edits", async () => {
+  const edits = newCustomizationRecord();
+  edits.overrides.a = { name: 'Old' };
+  const [before, first] = [await start(), await start()];
+  before.setChannelCustomization(edits);
+  await before.flush();
+  const second = await start();
+  first.setChannelCustomization({ ...edits, order: ['b', 'a'], overrides: { a: { name: 'News' } } });
+  await first.flush();
+  second.setChannelCustomization({ ...edits, overrides: { ...edits.overrides, b: { hidden: true } } });
+  await second.flush();
+  expect((await start()).getChannelCustomization()).toMatchObject({
+    order: ['b', 'a'],
+    overrides: { a: { name: 'News' }, b: { hidden: true } },
+  });
+});
+
 test('on a full disk, cached data makes room for the viewer', async () => {
   const service = await start();
   await clearAllCaches();

@@ -128,7 +128,7 @@ export class UserDataStore {
    * Begins at once where no other is under way: the page may end the next moment. Those of a held key wait for their
    * turn, or for the page to be closed. The database keeps the order by itself. A write that is repeated stores what holds
    * by then. A key both deleted and put ends up present. Should the database have been lost and replaced by an empty one
-   * since the start, everything is written instead.
+   * since the start, everything is written instead; after a write that failed, everything follows.
    */
   async writeUserRecords(
     store: UserStoreName,
@@ -157,7 +157,7 @@ export class UserDataStore {
     if (this.unstored.size === 0) begin();
     this.unstored.add(begin);
     let isRepeated = false;
-    const storing = this.enqueue(operation, async (db) => {
+    const writeChange = async (db: IDBDatabase): Promise<void> => {
       if (!isRepeated && db === known) {
         isRepeated = true;
         begin();
@@ -166,6 +166,12 @@ export class UserDataStore {
       if (await this.isReplaced(db)) return this.rewrite(db, everything());
       const present = everything()[store].filter(({ key }) => keys.has(key));
       return write(db, present);
+    };
+    const storing = this.enqueue(operation, async (db) => {
+      await writeChange(db);
+      if (!this.pendingFailure) return;
+      await this.rewrite(db, everything());
+      this.pendingFailure = null;
     });
     await storing.finally(() => this.unstored.delete(begin));
   }

@@ -85,12 +85,18 @@ export class UserData {
     return this.persist(name, entries, changed, removed);
   }
 
-  /** The whole set anew, in this order. False when it could not be stored. */
+  /**
+   * The whole set anew, in this order. Only what differs is written: a long set costs little, and what another window
+   * has stored meanwhile stays. False when it could not be stored.
+   */
   replace<Name extends DatasetName>(name: Name, next: Entries<Name>): boolean {
     const entries = copies(next);
-    const removed = [...this.held(name).keys()].filter((key) => !entries.has(key));
-    if (this.userSnapshot) (this.userSnapshot as Record<Name, DatasetEntries<Name>>)[name] = entries;
-    return this.persist(name, entries, entries, removed);
+    const before = this.held(name);
+    const removed = [...before.keys()].filter((key) => !entries.has(key));
+    if (!this.userSnapshot) return this.persist(name, entries, entries, removed);
+    (this.userSnapshot as Record<Name, DatasetEntries<Name>>)[name] = entries;
+    const changed = [...entries].filter(([key, value]) => !isSameData(value, before.get(key)));
+    return this.persist(name, entries, new Map(changed) as DatasetEntries<Name>, removed);
   }
 
   private async start(): Promise<void> {
@@ -156,6 +162,10 @@ export class UserData {
       this.notice.failed(DATABASE);
     }
   }
+}
+
+function isSameData(a: unknown, b: unknown): boolean {
+  return a === b || (typeof a === 'object' && JSON.stringify(a) === JSON.stringify(b));
 }
 
 /** So that no caller holds what is stored. */
