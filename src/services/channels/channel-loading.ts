@@ -228,8 +228,7 @@ export class ChannelLoading {
     loads.hasNews = false;
     let merged: SourceLists = NOTHING;
     if (loads.hasAnswers || !isRenewal) {
-      const isWhole = missing.failedIds.length + missing.awaitedIds.length === 0;
-      if (isRenewal && !isWhole) run.known ??= await readPlaylistCache(true);
+      if (isRenewal && !loads.isWhole) run.known ??= await readPlaylistCache(true);
       merged = await loads.merge(run.known ?? NOTHING);
     }
     if (signal.aborted) return false;

@@ -111,7 +111,7 @@ test('the next start reads the cache; a source must fail twice before it is left
   expect(requests).toEqual(['a.tv', 'b.tv']);
 });
 
-test('a start shows an old list until its sources have answered', async () => {
+test('a start shows an old list until its sources have given another', async () => {
   hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
   setSources({ id: 'a' });
   await new ChannelStore().load();
@@ -124,13 +124,19 @@ test('a start shows an old list until its sources have answered', async () => {
   expect(names(next.channels)).toEqual(['One', 'Two']);
   expect(onCacheMiss).not.toHaveBeenCalled();
 
-  await flushPlaylistCacheWrites();
+  await expirePlaylistCache();
+  hosts.set('a.tv', playlist(''));
+  const afterNothing = new ChannelStore();
+  await afterNothing.load(undefined, undefined, onRenewed);
+  await vi.waitFor(() => expect(onRenewed).toHaveBeenCalledTimes(2));
+  expect(names(afterNothing.channels)).toEqual(['One', 'Two']);
+
   await expirePlaylistCache();
   hosts.clear();
   requests.length = 0;
   const last = new ChannelStore();
   await last.load(undefined, undefined, onRenewed);
-  await vi.waitFor(() => expect(onRenewed).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(onRenewed).toHaveBeenCalledTimes(3));
   expect([names(last.channels), requests]).toEqual([['One', 'Two'], ['a.tv']]); // not asked again at once
 });
 

@@ -63,6 +63,11 @@ export class SourceLoads {
     return this.results.size > 0;
   }
 
+  /** Nothing of an earlier list is needed. */
+  get isWhole(): boolean {
+    return this.sources.every((source) => this.results.get(source)?.channels.length);
+  }
+
   get isAsking(): boolean {
     return this.running.size > 0;
   }
@@ -105,14 +110,15 @@ export class SourceLoads {
 
   /**
    * What has come so far, in the order of the sources.
-   * @param known an earlier list, which stands in for the sources that have given nothing
+   * @param known an earlier list, which stands in for the sources that have given nothing: a provider in trouble may
+   * answer with an empty playlist
    */
   async merge(known: SourceLists = { channels: [], epgSources: [] }): Promise<SourceLists> {
     const merge = new SourceMerge();
-    const results = this.sources.map((source) => ({
-      source,
-      result: this.results.get(source) ?? partOfSource(known, source.id),
-    }));
+    const results = this.sources.map((source) => {
+      const given = this.results.get(source);
+      return { source, result: given?.channels.length ? given : (partOfSource(known, source.id) ?? given) };
+    });
     for (const { source, result } of results) if (result) await merge.add(source, result);
     return merge;
   }
