@@ -127,3 +127,15 @@ test('within a page, what grows above the list moves nothing in sight, and the p
   for (let step = 0; step < 40; step++) expect(list.move('up')).toBe(true);
   expect([list.focused, isInView(focus.focused!, page)]).toEqual([3960, true]);
 });
+
+test('a page on its way past items that prove higher than estimated goes on', async () => {
+  const texts = Array.from({ length: 60 }, (_, i) => `${120 + (i % 7)} px, ${i}`);
+  const { scroller, render } = openLongList(texts, { inPage: true, pitch: () => 90, gap: 4, overscan: 2 });
+  render(texts, 1200);
+  scroller.scrollTop = 2000; // more items come near
+  await new Promise((resolve) => scroller.addEventListener('scroll', resolve, { once: true }));
+  scroller.scrollTop = 2200; // before they are drawn
+  await nextFrame();
+  await nextFrame();
+  expect(scroller.scrollTop).toBe(2200);
+});

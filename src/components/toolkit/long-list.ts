@@ -387,9 +387,11 @@ export class LongList {
 
   /** Where items differ, takes over how large the drawn ones are, and moves them to where they belong now. */
   private measure(): void {
-    const { spacer, offset, axis } = this;
+    const { spacer, axis } = this;
     const { pitch, gap = 0 } = this.options;
     if (typeof pitch === 'number' || !spacer) return;
+    this.readOffset(); // an older one, written back, would stop a page on its way
+    const { offset } = this;
     const items = [...spacer.children] as HTMLElement[];
     const sizes = items.map((item) => {
       const size = axis === 'vertical' ? item.offsetHeight : item.offsetWidth;
