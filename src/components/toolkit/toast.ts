@@ -13,8 +13,19 @@ export function showToast(text: string, duration = readingTime(text)): void {
   element ??= createToast();
   clearTimeout(hiding);
   element.textContent = text;
+  element.classList.remove('is-above');
+  element.classList.toggle('is-above', coversFocus(element));
   element.classList.add('visible');
   hiding = setTimeout(() => element?.classList.remove('visible'), duration);
+}
+
+/** The button that was just pressed, mostly: its viewer looks at it. */
+function coversFocus(toast: HTMLElement): boolean {
+  const place = toast.getBoundingClientRect();
+  return [...document.querySelectorAll('.focused')].some((focused) => {
+    const { left, top, right, bottom } = focused.getBoundingClientRect();
+    return left < place.right && right > place.left && top < place.bottom && bottom > place.top;
+  });
 }
 
 function readingTime(text: string): number {
