@@ -174,8 +174,9 @@ export function video(): HTMLVideoElement {
 /** Waits for real media, however busy the machine is. A faked clock moves on meanwhile. */
 export async function eventually(check: () => void): Promise<void> {
   await vi.waitFor(check, { timeout: 30_000 });
-  // An element shows its new state before it sends the events that tell of it.
+  // An element shows its new state before it sends the events that tell of it, and a busy page draws before it does.
   await new Promise((resolve) => requestAnimationFrame(resolve));
+  await scheduler.postTask(() => {}, { priority: 'background' });
 }
 
 /** The player's own message or the notice at the bottom. */
