@@ -83,6 +83,16 @@ test('a title found in another account takes nothing from the home of the first,
   expect(view.home.groupForVersion(title.versions[0]!.id)).not.toBeNull();
 });
 
+test('the focus stays in sight when something far off is brought into view', async () => {
+  await view.open(account('a'));
+  const play = container.querySelector('.gh-hero-play.focused')!;
+  const { top } = play.getBoundingClientRect();
+  for (const far of ['.gh-row:last-child', '[data-hero-action="browse"]']) {
+    container.querySelector(far)!.scrollIntoView();
+    expect(play.getBoundingClientRect().top, far).toBe(top);
+  }
+});
+
 test('who wants categories gets no home, and nothing is asked for one', async () => {
   StorageService.setCatalogHomeMode('categories');
   asked.mockClear();
