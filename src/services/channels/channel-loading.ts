@@ -155,6 +155,7 @@ export class ChannelLoading {
     };
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
     this.awaitedIds = [];
+    if (read.complete) await followMoved(loaded.channels); // a later list may not have been cached
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
     const held = this.holder.allChannels.length;
     logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);

@@ -564,3 +564,23 @@ test('what belongs to the channels of an account outlives a new login, server an
   setSources({ ...account, id: 'anew', url: 'http://q.tv', xtream: { username: 'bob', password: 'new' } });
   expect(StorageService.getPlaylists()[0]?.id).toBe('x');
 });
+
+test('favourites also follow back to a cached list, which stays when another source fails', async () => {
+  let format = 'ts';
+  hosts.set('p.tv', ({ pathname }) =>
+    pathname === '/get.php'
+      ? playlist('', ['One', 'A', `http://p.tv/live/ann/secret/1.${format}`])()
+      : new Response('', { status: 403 }),
+  );
+  hosts.set('b.tv', playlist('', ['Two', 'B', 'http://s/2']));
+  const xtream = { username: 'ann', password: 'secret' };
+  setSources({ id: 'x', url: 'http://p.tv', source: 'xtream', xtream }, { id: 'b' });
+  const store = new ChannelStore();
+  StorageService.setFavorites((await store.load()).map(streamKey));
+
+  format = 'm3u8';
+  hosts.delete('b.tv');
+  await store.refresh();
+  expect(names(store.getByGroup(FAVORITES))).toEqual(['One']);
+  expect(names((await nextStart()).getByGroup(FAVORITES))).toEqual(['One', 'Two']);
+});
