@@ -10,10 +10,14 @@ test('episodes have names in every copy, and the next one follows over the end o
   const app = await openApp({ page: buildFor(provider), ...withAccount(provider.account) });
   const { page } = app;
   const copy = (id: string) => page.locator(`[data-version-id="${id}"]`);
+  const openSeries = async (name: string) => {
+    await page.locator('[data-section="search"]').click();
+    await page.locator('.tab-search-field').fill(name);
+    await page.locator('#view-search .title-card', { hasText: name }).click();
+  };
 
   await app.see('[data-live-group-key]');
-  await page.getByText('Series', { exact: true }).click();
-  await page.locator('.title-card', { hasText: 'Harbour Street' }).first().click();
+  await openSeries('Harbour Street');
   await app.see('Play S1 · E1');
   // By keys: what is found out about the copies moves everything beneath them while the page is new.
   while (!(await app.focused()).startsWith('Season')) await app.press('down');
@@ -49,8 +53,7 @@ test('episodes have names in every copy, and the next one follows over the end o
   // Play is there before the provider has told of the episodes, and keeps its word.
   provider.answer('/player_api.php*action=get_series_info*', { delayMs: 1500 });
   await app.press('back', 'back'); // the display, then the player
-  await page.getByText('Series', { exact: true }).click();
-  await page.locator('.title-card', { hasText: 'Saltmarsh' }).first().click();
+  await openSeries('Saltmarsh');
   await expect.poll(() => app.focused()).toBe('Play');
   await app.press('ok');
   await app.waitFor('its first episode', () => document.querySelector('video')?.src.endsWith('/42910.mp4'));
