@@ -155,7 +155,7 @@ export class ChannelLoading {
     };
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
     this.awaitedIds = [];
-    if (read.complete) await followMoved(loaded.channels); // a later list may not have been cached
+    if (read.complete) await followMoved(loaded.channels, isWanted); // a later list may not have been cached
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
     const held = this.holder.allChannels.length;
     logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
@@ -234,11 +234,11 @@ export class ChannelLoading {
     }
     if (signal.aborted) return false;
     this.awaitedIds = missing.awaitedIds;
-    const isNew = merged !== NOTHING;
-    if (isNew) await followMoved(merged.channels);
-    if (signal.aborted) return false;
-    if (isNew && !(await this.holder.holdChannels({ ...merged, loadedAt }, () => !signal.aborted)))
-      return false;
+    if (merged !== NOTHING) {
+      const isWanted = () => !signal.aborted;
+      await followMoved(merged.channels, isWanted);
+      if (!(await this.holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
+    }
     cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
     return true;
   }
@@ -271,7 +271,7 @@ export function enabledSources(): PlaylistSource[] {
 }
 
 /** What belongs to channels stays with them when their account gives them other addresses. */
-async function followMoved(channels: readonly Channel[]): Promise<void> {
+async function followMoved(channels: readonly Channel[], isWanted: () => boolean): Promise<void> {
   const known = StorageService.getAddressForms();
   const forms = { ...known };
   const sources = enabledSources().filter((source) => {
@@ -282,6 +282,7 @@ async function followMoved(channels: readonly Channel[]): Promise<void> {
   if (!sources.length) return;
   const filed = StorageService.getFiledChannelKeys();
   const moved = await runInTurns(findMoved(channels, filed, sources, StorageService.getFormerAccounts()));
+  if (!isWanted()) return;
   if (StorageService.moveRecords(moved)) channelCustomization.reread();
   StorageService.setAddressForms(forms);
 }
