@@ -127,6 +127,15 @@ test.each<[string, () => unknown, stays: boolean, calls: boolean]>([
   expect(reminderStore.list()).toHaveLength(stays ? 1 : 0);
 });
 
+test('nothing is forgotten while another list is about to come', async () => {
+  const moved = channel('One', { url: 'http://a.tv/moved/One' });
+  reminderStore.add(reminder(moved, now));
+  const loading = load(moved, two);
+  reminderStore.prune(now);
+  await loading;
+  expect(titles(reminderStore.dueNow(now))).toEqual(['One at 20']);
+});
+
 test('without known sources a reminder waits for any channels, and learns them before they change', async () => {
   reminderStore.add(reminder(one, now, { playlistIds: undefined }));
   await load();

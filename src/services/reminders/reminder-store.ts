@@ -217,8 +217,9 @@ function isOf(reminder: ProgrammeReminder, channelKey: string): boolean {
  */
 function withChannels(reminders: readonly ProgrammeReminder[]): readonly ProgrammeReminder[] {
   const unresolved = reminders.filter((reminder) => !isResolved(reminder));
+  if (unresolved.length === 0 || channelStore.isChanging) return reminders;
   // Of countries that aren't chosen nobody knows what the sources have.
-  if (unresolved.length === 0 || StorageService.getLiveCountries()) return reminders;
+  if (StorageService.getLiveCountries()) return reminders;
   const { missing, sources } = lookFor(unresolved.map(({ channelKey }) => channelKey));
   const stored = new Set(StorageService.getPlaylists().map(({ id }) => id));
   const isGone = ({ channelKey, playlistIds = [] }: ProgrammeReminder) =>
