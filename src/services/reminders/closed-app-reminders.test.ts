@@ -14,7 +14,10 @@ const REMINDER: ProgrammeReminder = {
   ...{ startMs: START, stopMs: START + 3_600_000 },
 };
 
-beforeAll(() => StorageService.init());
+beforeAll(async () => {
+  await StorageService.init();
+  await StorageService.clearUserData(); // of other tests
+});
 
 test('the television is told of each reminder to come, and of each that is gone', () => {
   vi.spyOn(channelStore, 'channels', 'get').mockReturnValue([CHANNEL]);
