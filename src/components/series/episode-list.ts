@@ -123,6 +123,7 @@ export class EpisodeList {
         const button = isOnSubtitles ? cell?.querySelector<HTMLElement>('[data-episode-subs]') : null;
         nav.focus(button ?? cell?.querySelector<HTMLElement>('[data-focusable]') ?? null, false);
       },
+      arrive: () => nav.arrive(),
     };
   }
 

@@ -15,6 +15,8 @@ import { WheelNotches, wheelDeltaPixels } from './wheel-notches';
 export interface FocusHolder {
   readonly focused: HTMLElement | null;
   focus(element: HTMLElement | null): void;
+  /** In a page: the list has moved it, which stops it on its way to a focus elsewhere. */
+  arrive?(): void;
 }
 
 /** Draws an item, whose element bears the attributes in `place`. */
@@ -405,6 +407,7 @@ export class LongList {
     for (const item of items) item.style.cssText = this.placeOf(this.positionOf(item));
     this.scrollTo(this.startOf(anchor) - distance);
     this.writeOffset();
+    if (this.focused < 0) this.options.focus.arrive?.();
   }
 }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { NavDirection } from './nav-geometry';
 import { SpatialNavigator } from './spatial-navigator';
 
@@ -96,4 +96,20 @@ test('a focused element that a new drawing removed is forgotten', () => {
   expect(navigator.focused).toBeNull();
   expect(navigator.move('up')).toBe(true);
   expect(navigator.focused?.id).toBe('a');
+});
+
+test('a page that was stopped on its way to the focus arrives; where the viewer scrolls it later, it stays', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  view.style.cssText = 'position: relative; height: 300px; overflow: auto';
+  view.dataset.smoothScroll = '';
+  place({ a: [0, 0], b: [0, 1000] });
+  navigator.focus(at('b'));
+  view.scrollTop = 50;
+  navigator.arrive();
+  expect(view.scrollTop).toBe(740);
+  vi.advanceTimersByTime(5000);
+  view.scrollTop = 50;
+  navigator.arrive();
+  expect(view.scrollTop).toBe(50);
 });

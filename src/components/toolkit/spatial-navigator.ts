@@ -11,11 +11,14 @@ export interface NavCandidate extends NavBox {
 
 /** Focus changes that follow each other faster than this scroll at once. */
 const SMOOTH_SCROLL_GAP_MS = 200;
+/** By then a smooth scroll has ended. */
+const SCROLL_TIME_MS = 1500;
 
 export class SpatialNavigator {
   /** What has the focus; it keeps it while its highlight is off. */
   focused: HTMLElement | null = null;
   private lastFocusAt = 0;
+  private lastRevealAt = 0;
   private restrictRoot: Element | null = null;
   private readonly lastFocusedIn = new WeakMap<Element, HTMLElement>();
   private readonly visibility: VisibilityCache;
@@ -85,8 +88,15 @@ export class SpatialNavigator {
       const behavior = isSmooth ? 'smooth' : 'instant';
       if (reveal) element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior });
       this.lastFocusAt = now;
+      this.lastRevealAt = reveal ? now : 0;
     }
     this.onFocusChange?.(element);
+  }
+
+  /** For who has moved the page while it may still have been on its way to the focused element: it gets there at once. */
+  arrive(): void {
+    if (!this.focused || Date.now() - this.lastRevealAt > SCROLL_TIME_MS) return;
+    this.focused.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
   }
 
   /** Takes the mark away; the next move still starts from the focused element. */
