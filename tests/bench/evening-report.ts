@@ -1,7 +1,7 @@
 /** What an evening of random presses has shown: its faults by what they break, and whether the memory stayed level. */
 
 import { readFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 
 export type Demand =
   'No error that nobody caught' | 'No focus lost' | 'Everything stored is there' | 'Goes on';
@@ -94,14 +94,36 @@ export async function measureMemory(page: Page): Promise<Memory> {
   await devTools.send('HeapProfiler.collectGarbage');
   await devTools.send('Performance.enable');
   const { metrics } = await devTools.send('Performance.getMetrics');
-  await devTools.detach();
   const metric = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? 0;
-  return {
-    heap: metric('JSHeapUsedSize') / 1024 / 1024,
+  const memory = {
+    heap: (await heldByPage(devTools)) / 1024 / 1024,
     nodes: metric('Nodes'),
     listeners: metric('JSEventListeners'),
     process: await largestRenderer(page),
   };
+  await devTools.detach();
+  return memory;
+}
+
+interface HeapSnapshot {
+  snapshot: { meta: { node_fields: string[]; node_types: [string[], ...unknown[]] } };
+  nodes: number[];
+}
+
+/** Bytes of the page's own values: what the engine compiles and learns of its code grows for hours, up to a bound. */
+async function heldByPage(devTools: CDPSession): Promise<number> {
+  const chunks: string[] = [];
+  devTools.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
+  await devTools.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false });
+  const { snapshot, nodes } = JSON.parse(chunks.join('')) as HeapSnapshot;
+  const { node_fields: fields, node_types: types } = snapshot.meta;
+  const [type, size] = [fields.indexOf('type'), fields.indexOf('self_size')];
+  const own = new Set(['object', 'array', 'string', 'concatenated string', 'closure', 'number']);
+  let bytes = 0;
+  for (let node = 0; node < nodes.length; node += fields.length) {
+    if (own.has(types[0][nodes[node + type]!]!)) bytes += nodes[node + size]!;
+  }
+  return bytes;
 }
 
 async function largestRenderer(page: Page): Promise<number> {

@@ -50,9 +50,7 @@ const accounts = [provider, neighbour].map(({ account: { server: url, ...xtream 
 const link = { id: 'pllink', name: 'Link', url: `${neighbour.url}/many/500.m3u`, source: 'url' };
 const textSize = seed % 2 === 0 ? '150' : '100';
 const stored = { playlists: [...accounts, link], first_run_setup_done: true, text_size: textSize };
-// What the engine compiled counts for no memory that the application holds: it goes with each collection.
-const switches = ['--js-flags=--stress-flush-code'];
-const app = new App(server, profile, { stored, switches });
+const app = new App(server, profile, { stored });
 const moods = new ProviderMoods([provider, neighbour], seed);
 const presses = new Presses(app, seed);
 const things = new StoredThings(app);

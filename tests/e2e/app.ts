@@ -39,8 +39,6 @@ export interface OpenOptions {
   before?: () => void;
   /** Settings as they would be stored, by their short names: `{ theme: 'emerald' }`. */
   stored?: Record<string, unknown>;
-  /** More of the browser's own switches. */
-  switches?: string[];
 }
 
 const KEYS: Record<string, string> = {
@@ -123,7 +121,7 @@ export class App {
     const { before, stored } = this.options;
     this.context = await chromium.launchPersistentContext(this.profile, {
       executablePath: findBrowser() ?? undefined,
-      args: [...PAGE_SWITCHES, this.server.resolverSwitch, ...(this.options.switches ?? [])],
+      args: [...PAGE_SWITCHES, this.server.resolverSwitch],
       viewport: { width: 1920, height: 1080 },
     });
     this.context.setDefaultTimeout(PATIENCE);
