@@ -94,8 +94,11 @@ test('nothing moves away under the focus or the pointer, and other results show 
   await mouse.move(960, 700);
   await mouse.wheel(0, 100);
   await app.see('.card-grid > [style*="translateY(-370px)"]');
-  const focus = await app.page.locator('.card-grid .focused').boundingBox();
-  expect(focus!.y + focus!.height).toBeLessThan(1080);
+  const lowerEdge = async () => {
+    const focus = await app.page.locator('.card-grid .focused').boundingBox();
+    return focus!.y + focus!.height;
+  };
+  await expect.poll(lowerEdge).toBeLessThan(1080); // once the rows have glided there
 });
 
 test('who goes down before anything is found is led to what is found later', async () => {
