@@ -68,7 +68,11 @@ test('sources that share a stream have one channel for it, with the name of the 
   setSources({ id: 'a' }, { id: 'b', name: 'Second' }, { id: 'gone' });
   const store = new ChannelStore();
   const progress = vi.fn();
+  const log = vi.spyOn(console, 'log');
   expect(names(await store.load(progress))).toEqual(['One', 'Two', 'Three']);
+  const gain = ['load=2', 'source=m3u', 'channels=2', 'added=1', 'duplicates=1', 'epg=1'];
+  expect(log.mock.calls).toContainEqual(expect.arrayContaining(['Playlist source load completed', ...gain]));
+  log.mockRestore();
   expect(progress).toHaveBeenLastCalledWith(
     expect.objectContaining({ sourceNumber: 2, sourceCount: 3, channelsProcessed: 4, channelsKept: 4 }),
   );

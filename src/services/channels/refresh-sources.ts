@@ -46,6 +46,8 @@ export class SourceLoads {
   private readonly running = new Map<PlaylistSource, Promise<void>>();
   private readonly lastOfProvider = new Map<string, Promise<void>>();
   private readonly progress = new Map<PlaylistSource, M3ULoadProgress>();
+  /** Log the answers that aren't merged yet: only then it is known what they add. */
+  private readonly completions = new Map<PlaylistSource, (gain: SourceGain) => void>();
   private heardAt = 0;
   /** A source has answered, or failed for the first time. Who has taken that in sets it back. */
   hasNews = false;
@@ -117,9 +119,15 @@ export class SourceLoads {
     const merge = new SourceMerge();
     const results = this.sources.map((source) => {
       const given = this.results.get(source);
-      return { source, result: given?.channels.length ? given : (partOfSource(known, source.id) ?? given) };
+      const result = given?.channels.length ? given : (partOfSource(known, source.id) ?? given);
+      return { source, result, tellGain: this.completions.get(source) };
     });
-    for (const { source, result } of results) if (result) await merge.add(source, result);
+    this.completions.clear();
+    for (const { source, result, tellGain } of results) {
+      if (!result) continue;
+      const gain = await merge.add(source, result);
+      tellGain?.(gain);
+    }
     return merge;
   }
 
@@ -146,12 +154,18 @@ export class SourceLoads {
       this.results.set(source, result);
       this.failures.delete(source);
       this.hasNews = true;
-      logger.info(
-        'Playlist source load completed',
-        'event=playlist.source.load.completed',
-        ...fields,
-        `channels=${result.channels.length}`,
-        elapsedSince(start),
+      const elapsed = elapsedSince(start);
+      this.completions.set(source, ({ added, duplicates, guides }) =>
+        logger.info(
+          'Playlist source load completed',
+          'event=playlist.source.load.completed',
+          ...fields,
+          `channels=${result.channels.length}`,
+          `added=${added}`,
+          `duplicates=${duplicates}`,
+          `epg=${guides}`,
+          elapsed,
+        ),
       );
     } catch (error) {
       if (!this.failures.has(source)) this.hasNews = true;
@@ -198,6 +212,14 @@ function logFailure(
   } else logger.error(`Failed to load playlist '${name}':`, error);
 }
 
+/** What a source, or what was known of it, has brought into the merged list. */
+interface SourceGain {
+  added: number;
+  /** Channels whose address was there already. */
+  duplicates: number;
+  guides: number;
+}
+
 /** Channels by address: the first source that brings one gives its name, group and picture. */
 export class SourceMerge {
   readonly channels: Channel[] = [];
@@ -207,8 +229,9 @@ export class SourceMerge {
   async add(
     source: PlaylistSource,
     result: Pick<PlaylistParseResult, 'channels' | 'epgUrls'>,
-  ): Promise<void> {
+  ): Promise<SourceGain> {
     const channelsBefore = this.channels.length;
+    const guidesBefore = this.epgSources.length;
     await runInTurns(eachInTurns(result.channels, (channel) => this.addChannel(source.id, channel)));
     const added = this.channels.length - channelsBefore;
     const duplicates = result.channels.length - added;
@@ -217,6 +240,7 @@ export class SourceMerge {
     const credentials = sourceCredentials(source);
     if (credentials) this.addGuide(source, xtreamEpgUrl(credentials), 'xtream');
     for (const url of result.epgUrls) this.addGuide(source, url, 'm3u');
+    return { added, duplicates, guides: this.epgSources.length - guidesBefore };
   }
 
   private addChannel(sourceId: string, channel: Channel): void {
