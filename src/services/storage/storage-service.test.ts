@@ -159,17 +159,30 @@ test('failing writes are told once, kept in memory, and written by the flush', a
   expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
 });
 
-test('what a full disk refused is stored with the next change', async () => {
-  const service = await start();
-  breakWrites();
-  service.setFavorites(['a']);
-  service.setResume(film);
-  await expect(service.flush()).rejects.toThrow('Disk full');
-  vi.restoreAllMocks();
-  service.setSubtitleOffset('a', 1);
-  await expect.poll(async () => (await start()).getFavorites()).toEqual(['a']);
-  expect((await start()).getResume('pl1', 'vod', '7')).toEqual(film);
-});
+test.each(['the next change', 'leaving'])(
+  'what a full disk refused is stored with %s, and takes nothing from another window',
+  async (occasion) => {
+    const before = await start();
+    before.setFavorites(['a', 'b']);
+    await before.flush();
+    const [service, other] = [await start(), await start()];
+    breakWrites();
+    service.setFavorites(['b', 'c']);
+    service.setResume(film);
+    await expect(service.flush()).rejects.toThrow('Disk full');
+    vi.restoreAllMocks();
+    other.toggleFavorite('d');
+    other.setSubtitleOffset('a', 2);
+    await other.flush();
+    if (occasion === 'leaving') await service.flush();
+    else service.setSubtitleOffset('b', 1);
+
+    await expect.poll(async () => (await start()).getFavorites()).toEqual(['b', 'c', 'd']);
+    const next = await start();
+    expect(next.getResume('pl1', 'vod', '7')).toEqual(film);
+    expect(next.getSubtitleOffset('a')).toBe(2);
+  },
+);
 
 test("two windows keep each other's edits", async () => {
   const edits = newCustomizationRecord();

@@ -41,6 +41,8 @@ export class UserDataStore {
   private readonly queue = new TaskQueue();
   /** The last failed write that nobody was told of. */
   private pendingFailure: { error: unknown } | null = null;
+  /** The keys of the changes that failed, until they are stored. */
+  private readonly refused = new Map<UserStoreName, Set<string>>();
   /** Each begins a write at once that isn't stored yet; in the order of the changes. */
   private readonly unstored = new Set<() => void>();
   /** The connection to the database that holds everything in memory. */
@@ -126,9 +128,8 @@ export class UserDataStore {
 
   /**
    * Begins at once where no other is under way: the page may end the next moment. Those of a held key wait for their
-   * turn, or for the page to be closed. The database keeps the order by itself. A write that is repeated stores what holds
-   * by then. A key both deleted and put ends up present. Should the database have been lost and replaced by an empty one
-   * since the start, everything is written instead; after a write that failed, everything follows.
+   * turn, or for the page to be closed. The database keeps the order by itself. What was refused before follows, as it
+   * is by then. A key both deleted and put ends up present.
    */
   async writeUserRecords(
     store: UserStoreName,
@@ -142,16 +143,17 @@ export class UserDataStore {
       event: 'write.failed',
     };
     const keys = new Set([...deletes, ...puts.map(({ key }) => key)]);
-    const write = (db: IDBDatabase, present: readonly UserDataRecord[]) =>
-      runTransaction(db, store, 'readwrite', (transaction) => {
-        const records = transaction.objectStore(store);
-        for (const key of keys) records.delete(key);
-        for (const record of present) records.put(record);
-      });
+    const refuse = () => {
+      this.refused.set(store, new Set([...(this.refused.get(store) ?? []), ...keys]));
+    };
     const { known } = this;
     let begun: Promise<void> | null = null;
     const begin = () => {
-      begun ??= known && write(known, puts);
+      begun ??=
+        known &&
+        runTransaction(known, store, 'readwrite', (transaction) => {
+          replaceRecords(transaction.objectStore(store), keys, puts);
+        });
       begun?.catch(() => {}); // its turn tells
     };
     if (this.unstored.size === 0) begin();
@@ -161,29 +163,21 @@ export class UserDataStore {
       if (!isRepeated && db === known) {
         isRepeated = true;
         begin();
-        return begun!;
-      }
-      if (await this.isReplaced(db)) return this.rewrite(db, everything());
-      const present = everything()[store].filter(({ key }) => keys.has(key));
-      return write(db, present);
+        await begun;
+      } else refuse();
+      if (this.refused.size) await this.writeRefused(db, everything());
     };
-    const storing = this.enqueue(operation, async (db) => {
-      await writeChange(db);
-      if (!this.pendingFailure) return;
-      await this.rewrite(db, everything());
-      this.pendingFailure = null;
-    });
-    await storing.finally(() => this.unstored.delete(begin));
+    await this.enqueue(operation, writeChange, refuse).finally(() => this.unstored.delete(begin));
   }
 
-  /** Replaces everything. */
-  rewriteUserStores(stored: StoredUserRecords): Promise<void> {
+  /** Writes what was refused, as it now is. */
+  recoverUserRecords(everything: () => StoredUserRecords): Promise<void> {
     const operation = {
       fields: ['operation=recover'],
       failure: 'User data recovery write failed',
       event: 'write.failed',
     };
-    return this.enqueue(operation, (db) => this.rewrite(db, stored));
+    return this.enqueue(operation, (db) => this.writeRefused(db, everything()));
   }
 
   async clearUserStores(): Promise<void> {
@@ -198,17 +192,22 @@ export class UserDataStore {
         for (const store of stores) transaction.objectStore(store).clear();
       }),
     );
-    this.pendingFailure = null;
+    this.forgetFailures();
     log.info('User data clear completed', 'event=persistence.user.clear.completed', ...operation.fields);
   }
 
   /** After the writes queued before. */
-  private enqueue(operation: Operation, write: (db: IDBDatabase) => Promise<void>): Promise<void> {
+  private enqueue(
+    operation: Operation,
+    write: (db: IDBDatabase) => Promise<void>,
+    onFailure = () => {},
+  ): Promise<void> {
     return this.queue.run(async () => {
       try {
         await this.withDb(operation, (db) => writeWithRoom(() => write(db), this.makeRoom));
       } catch (error) {
         this.pendingFailure = { error };
+        onFailure();
         throw error;
       }
     });
@@ -223,7 +222,24 @@ export class UserDataStore {
     return false;
   }
 
-  private async rewrite(db: IDBDatabase, stored: StoredUserRecords): Promise<void> {
+  /**
+   * Only the keys of the changes that failed: another window may have stored more meanwhile. Should the database have
+   * been lost and replaced by an empty one since the start, everything.
+   */
+  private async writeRefused(db: IDBDatabase, stored: StoredUserRecords): Promise<void> {
+    if (await this.isReplaced(db)) await this.rewriteUserStores(db, stored);
+    else {
+      await runTransaction(db, USER_STORES, 'readwrite', (transaction) => {
+        for (const [store, keys] of this.refused) {
+          const present = stored[store].filter(({ key }) => keys.has(key));
+          replaceRecords(transaction.objectStore(store), keys, present);
+        }
+      });
+    }
+    this.forgetFailures();
+  }
+
+  private async rewriteUserStores(db: IDBDatabase, stored: StoredUserRecords): Promise<void> {
     await runTransaction(db, USER_STORES, 'readwrite', (transaction) => {
       for (const name of USER_STORES) {
         const store = transaction.objectStore(name);
@@ -232,6 +248,11 @@ export class UserDataStore {
       }
     });
     this.known = db;
+  }
+
+  private forgetFailures(): void {
+    this.refused.clear();
+    this.pendingFailure = null;
   }
 
   /** Without a database this fails: what can't be read must never look like an empty store. */
@@ -248,4 +269,13 @@ export class UserDataStore {
       throw error;
     }
   }
+}
+
+function replaceRecords(
+  store: IDBObjectStore,
+  keys: Iterable<string>,
+  present: readonly UserDataRecord[],
+): void {
+  for (const key of keys) store.delete(key);
+  for (const record of present) store.put(record);
 }

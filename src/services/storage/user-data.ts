@@ -42,18 +42,19 @@ export class UserData {
     return this.starting;
   }
 
-  /** Completes when every change is stored, if need be by writing everything anew from memory. */
+  /** Completes when every change is stored, if need be by writing once more what memory holds. */
   async flush(): Promise<void> {
     try {
       await this.store.awaitUserWrites();
     } catch (error) {
-      if (!this.userSnapshot) throw error;
+      const snapshot = this.userSnapshot;
+      if (!snapshot) throw error;
       log.warn(
         'Retrying user data flush from the in-memory snapshot',
         'event=persistence.user.flush.retry',
         'operation=flush',
       );
-      await this.store.rewriteUserStores(snapshotToRecords(this.userSnapshot));
+      await this.store.recoverUserRecords(() => snapshotToRecords(snapshot));
       await this.store.awaitUserWrites();
       log.info(
         'User data flush recovered from the in-memory snapshot',
