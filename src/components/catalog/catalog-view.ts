@@ -29,7 +29,7 @@ import {
   type VersionsPart,
 } from './catalog-host';
 import { DetailExtras } from './detail/detail-extras';
-import { moveAlongDetailRow, scrollPageUp, showWholeRow } from './detail/page-scrolling';
+import { moveAlongDetailRow, moveBelowActions, scrollPageUp, showWholeRow } from './detail/page-scrolling';
 import { SavedTitles } from './detail/saved-titles';
 import { VersionChoice } from './detail/version-choice';
 import { HomeKeeper } from './home/home-keeper';
@@ -211,7 +211,9 @@ export class CatalogView implements AppView, CatalogHost {
     if (this.mode === 'browse' && this.browse.handleBrowseAction(action)) return;
     if (
       this.mode === 'detail' &&
-      (this.page.moveExtraFocus?.(action) || moveAlongDetailRow(this.nav, action))
+      (this.page.moveExtraFocus?.(action) ||
+        moveAlongDetailRow(this.nav, action) ||
+        moveBelowActions(this.nav, action))
     ) {
       return;
     }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { SpatialNavigator } from '../../toolkit/spatial-navigator';
-import { moveAlongDetailRow } from './page-scrolling';
+import { moveAlongDetailRow, moveBelowActions } from './page-scrolling';
 
 const button = (key: string, width: number) =>
   `<button data-focusable data-key="${key}" style="flex:none;width:${width}px;height:40px">${key}</button>`;
@@ -15,9 +15,13 @@ test.each([
   ['Copy', 'right', 'Hide'], // above the last column
   ['Season', 'left', 'Season'],
   ['Season', 'right', 'Season'],
+  ['Play', 'down', 'Like'],
+  ['List', 'down', 'Like'],
+  ['Like', 'down', 'Language'], // the copy is nearer
 ] as const)('on a title’s page, from %s the %s arrow leads to %s', (from, arrow, to) => {
   document.body.innerHTML = `<div style="width:400px">
-    <div style="display:flex;flex-wrap:wrap">${button('Play', 200)}${button('List', 190)}${button('Like', 60)}</div>
+    <div class="detail-actions" style="display:flex;flex-wrap:wrap">${button('Play', 200)}${button('List', 190)}${button('Like', 60)}</div>
+    <div class="detail-subtitles" style="padding-left:300px">${button('Language', 100)}</div>
     <div class="detail-versions">
       <div style="margin-left:300px">${button('Hide', 100)}</div>${button('Copy', 180)}
     </div>
@@ -26,6 +30,6 @@ test.each([
   </div>`;
   const nav = new SpatialNavigator(document.body);
   nav.focusBySelector(`[data-key="${from}"]`);
-  expect(moveAlongDetailRow(nav, arrow)).toBe(true);
+  expect(moveAlongDetailRow(nav, arrow) || moveBelowActions(nav, arrow)).toBe(true);
   expect(nav.focused?.dataset.key).toBe(to);
 });

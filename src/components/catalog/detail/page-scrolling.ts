@@ -1,11 +1,15 @@
 /** How the focus and the scrolling of a title's page go together; its people and similar titles stand in rows. */
 
 import type { KeyAction } from '../../toolkit/key-action';
+import type { NavDirection } from '../../toolkit/nav-geometry';
 import type { SpatialNavigator } from '../../toolkit/spatial-navigator';
 
 const ROWS = '.detail-people, .detail-title-row';
 /** The copies stand in a grid, with a button above its last column. */
 const GRID = '.detail-versions';
+/** Play and what stands beside it, which may take two lines. */
+const ACTIONS = '.detail-actions';
+const SUBTITLES_BUTTON = '.detail-subtitles [data-focusable]';
 /** Up scrolls by this, or by the larger part of what is in sight. */
 const MIN_SCROLL_PX = 180;
 const SCROLL_SHARE = 0.65;
@@ -23,9 +27,7 @@ export function moveAlongDetailRow(nav: SpatialNavigator, action: KeyAction): bo
   if ((action !== 'left' && action !== 'right') || !focused) return false;
   const grid = focused.closest(GRID);
   if (grid) {
-    nav.setRestrict(grid);
-    nav.move(action);
-    nav.setRestrict(null);
+    moveWithin(nav, grid, action);
     return true;
   }
   let next: Element | null = focused;
@@ -33,6 +35,22 @@ export function moveAlongDetailRow(nav: SpatialNavigator, action: KeyAction): bo
   while (next && !next.hasAttribute('data-focusable'));
   if (next) nav.focus(next as HTMLElement);
   return true;
+}
+
+/** Down from the buttons misses none: the one for subtitles stands behind a text, and the copies below may be nearer. */
+export function moveBelowActions(nav: SpatialNavigator, action: KeyAction): boolean {
+  const actions = action === 'down' ? nav.focused?.closest(ACTIONS) : null;
+  const button = actions && nav.container.querySelector<HTMLElement>(SUBTITLES_BUTTON);
+  if (!button) return false;
+  if (!moveWithin(nav, actions, 'down')) nav.focus(button);
+  return true;
+}
+
+function moveWithin(nav: SpatialNavigator, part: Element, direction: NavDirection): boolean {
+  nav.setRestrict(part);
+  const hasMoved = nav.move(direction);
+  nav.setRestrict(null);
+  return hasMoved;
 }
 
 /** The row that the focus has come to is seen as a whole. */
