@@ -73,6 +73,18 @@ test('a guide that failed comes by itself once its provider is back', async () =
   epgStore.reset();
 });
 
+test('a computer that wakes after a night has its guides renewed within a minute', () => {
+  const refresh = vi.spyOn(epgStore, 'refresh');
+  const guide = new GuideUpdates();
+  guide.startEpgRefresh();
+  vi.advanceTimersByTime(3_600_000);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  vi.setSystemTime(Date.now() + 9 * 3_600_000); // timers have stood still
+  vi.advanceTimersByTime(120_000);
+  expect(refresh).toHaveBeenCalledTimes(2);
+  guide.stopEpgRefresh();
+});
+
 test('starting twice leaves one refresh, stopping none', () => {
   const refresh = vi.spyOn(epgStore, 'refresh');
   const guide = new GuideUpdates();

@@ -8,11 +8,14 @@ import { createLogger } from '../../services/log/logger';
 import type { EpgSource } from '../../services/playlist/channel';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
+import { ageOf } from '../../services/timing/age';
 import { RetryPause } from '../../services/timing/retry-pause';
 
 /** Between two attempts to get a guide that is missing, at first and at last. */
 const FIRST_RETRY_MS = 60_000;
 const LAST_RETRY_MS = 60 * 60_000;
+/** A timer for hours would stand still while the computer sleeps, and the evening begin with yesterday's guide. */
+const CLOCK_CHECK_MS = 60_000;
 
 const logger = createLogger('App');
 
@@ -42,8 +45,13 @@ export class GuideUpdates {
     this.life = new AbortController();
     this.refresh('EPG load failed:');
     const interval = CONFIG.EPG_REFRESH_INTERVAL;
-    // What would be out of date long before the next round is renewed in this one.
-    this.epgRefreshTimer = setInterval(() => this.refresh('EPG refresh failed:', interval / 2), interval);
+    let lastRound = Date.now();
+    this.epgRefreshTimer = setInterval(() => {
+      if (ageOf(lastRound) < interval) return;
+      lastRound = Date.now();
+      // What would be out of date long before the next round is renewed in this one.
+      this.refresh('EPG refresh failed:', interval / 2);
+    }, CLOCK_CHECK_MS);
   }
 
   /** Until the next `startEpgRefresh` nothing is loaded. */

@@ -7,6 +7,7 @@ import { deleteEpgCache, readEpgCache, writeEpgCache } from '../cache/guide-cach
 import { channelCustomization } from '../channels/channel-customization';
 import { createLogger } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
+import { ageOf } from '../timing/age';
 import { runInTurns } from '../timing/page-turns';
 import { TaskQueue } from '../timing/task-queue';
 import {
@@ -117,7 +118,7 @@ export class GuideLoader {
     if (this.lastRefresh) return this.lastRefresh;
     const refresh = this.run(async (signal) => {
       const due = this.sources.filter(
-        ({ url }) => this.isLacking(url) || Date.now() - this.guides.get(url)!.timestamp >= maxAge,
+        ({ url }) => this.isLacking(url) || ageOf(this.guides.get(url)!.timestamp) >= maxAge,
       );
       const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
       return outcomes.includes(true);
@@ -378,7 +379,7 @@ function isFull({ programmeCount }: SourceGuide): boolean {
 }
 
 function isRecent(timestamp: number): boolean {
-  return Date.now() - timestamp < CONFIG.EPG_REFRESH_INTERVAL;
+  return ageOf(timestamp) < CONFIG.EPG_REFRESH_INTERVAL;
 }
 
 function ageMinutes(timestamp: number): number {
