@@ -329,6 +329,21 @@ test('the list opens at what is on, and the first click on a station selects it'
   expect(onChannelSelect).toHaveBeenCalledOnce();
 });
 
+test('after midnight the list is that of the new day, and has at its top what is still on from the evening', async () => {
+  schedules = { Films: schedule(300, 'Film') };
+  vi.mocked(epgStore.getNowPlaying).mockImplementation(
+    (id) => schedules[id]?.find(({ start, stop }) => start <= Date.now() && Date.now() < stop) ?? null,
+  );
+  await open([{ name: 'Films' }], 'list');
+  await press('right', 'up', 'up', 'up', 'right', 'left', 'down'); // to tomorrow, and back to today
+  expect(focused()).toBe('Film 7');
+  vi.setSystemTime(noon + 12 * 60 * MINUTE + 10 * MINUTE);
+  guide.scrollToLive();
+  await drawn();
+  expect(texts('.epg-programme-title')).toEqual(['Film 9', 'Film 10', 'Film 11', 'Film 12', 'Film 13']);
+  expect(focused()).toBe('Film 9');
+});
+
 test('the list says what was seen, and keeps its place when programmes come in before it', async () => {
   schedules = { News: schedule(60, 'News').slice(34) };
   await open([{ name: 'News', ...archive }], 'list');

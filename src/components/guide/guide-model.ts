@@ -25,7 +25,7 @@ export class GuideModel {
   isMarked = true;
   /** Of a channel of the selected station: its index changes with the channel list. */
   private selectedKey = '';
-  /** The start of the selected day: guides may gain earlier ones. */
+  /** The start of the chosen day: guides may gain earlier ones. None for today, which goes on with the clock. */
   private day = Number.NaN;
 
   get stations(): readonly ChannelVersionGroup[] {
@@ -56,14 +56,15 @@ export class GuideModel {
     return guideDays();
   }
 
-  /** Its position among the days; today, while none was chosen. */
+  /** Its position among the days. */
   get selectedDay(): number {
     const position = this.days.indexOf(this.day);
     return position >= 0 ? position : todayIndex(this.days);
   }
 
   set selectedDay(position: number) {
-    this.day = this.days[position] ?? Number.NaN;
+    const { days } = this;
+    this.day = (position === todayIndex(days) ? undefined : days[position]) ?? Number.NaN;
   }
 
   /** '' for all sources, then theirs; none where there is nothing to choose. */

@@ -5,7 +5,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { clamp } from '../../services/clamp';
 import { epgStore } from '../../services/guide/epg-store';
 import { addGuideDays } from '../../services/guide/guide-clock';
-import type { Programme } from '../../services/guide/guide-types';
+import type { GuideChannelId, Programme } from '../../services/guide/guide-types';
 import { streamKey } from '../../services/sources/stream-keys';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
 import { isFavoriteStation, nowOn } from '../../services/stations/stations';
@@ -119,9 +119,7 @@ export class ListLayout implements GuideLayout {
     const day = days[selectedDay];
     const id = guideOf(station);
     const isKnown = id !== null && day !== undefined;
-    this.shown = isKnown
-      ? withoutTwins(epgStore.getProgrammesStartingInRange(id, day, addGuideDays(day, 1)))
-      : [];
+    this.shown = isKnown ? withoutTwins(programmesOf(id, day)) : [];
     const shownFor = `${station?.key} ${day} ${this.shown.length > 0}`;
     if (shownFor !== this.shownFor) {
       this.shownFor = shownFor;
@@ -303,4 +301,11 @@ export class ListLayout implements GuideLayout {
     this.programmeMark.focus(row);
     if (!hasPane) handlers.onChange();
   }
+}
+
+/** Those that start on the day. After midnight also what is still on from the evening. */
+function programmesOf(id: GuideChannelId, day: number): Programme[] {
+  const starting = epgStore.getProgrammesStartingInRange(id, day, addGuideDays(day, 1));
+  const current = epgStore.getNowPlaying(id);
+  return current && current.start < day && day <= Date.now() ? [current, ...starting] : starting;
 }
