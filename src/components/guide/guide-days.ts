@@ -1,7 +1,7 @@
 /** The days that the loaded guides cover. */
 
 import { epgStore } from '../../services/guide/epg-store';
-import { addGuideDays, startOfGuideDay } from '../../services/guide/guide-clock';
+import { addGuideDays, guideZone, startOfGuideDay } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
 import { createLogger } from '../../services/log/logger';
 import { Memo } from '../../services/memo';
@@ -14,10 +14,7 @@ const memo = new Memo<readonly number[]>();
 /** Where each day starts. */
 export function guideDays(): readonly number[] {
   const { programmes, programmesRevision } = epgStore;
-  // The start of some day says in which time zone days are counted.
-  return memo.get([programmes, programmesRevision, startOfGuideDay(0)], () =>
-    daysOf(Object.values(programmes)),
-  );
+  return memo.get([programmes, programmesRevision, guideZone()], () => daysOf(Object.values(programmes)));
 }
 
 export function daysOf(lists: readonly (readonly Programme[])[]): number[] {

@@ -76,10 +76,17 @@ export function startOfGuideDay(time: GuideTime): number {
 }
 
 /** The same time of day n days later; a device day across a clock change lasts 23 or 25 hours. */
-export function addGuideDays(dayStart: number, n: number): number {
-  if (shownOffset !== null) return dayStart + n * DAY;
-  const date = new Date(dayStart);
-  return date.setDate(date.getDate() + n);
+export function addGuideDays(time: number, n: number): number {
+  if (shownOffset !== null) return time + n * DAY;
+  const date = new Date(time);
+  const later = date.setDate(date.getDate() + n);
+  // Where the clocks skip midnight, that day starts at one, and the next one at midnight again.
+  return startOfGuideDay(time) === time ? startOfGuideDay(later) : later;
+}
+
+/** Another text when days are counted in another time zone. */
+export function guideZone(): string {
+  return shownOffset === null ? `device ${new Date().getTimezoneOffset()}` : `feed ${shownOffset}`;
 }
 
 export function formatPlaybackTime(seconds: number): string {
