@@ -1,5 +1,6 @@
 /** Films on the viewer's lists: their tiles among the categories, and what is known of one that goes on. */
 
+import { tmdbIdOf } from '../../services/catalog/title-group';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { cachedVodInfo } from '../../services/catalog/xtream-lists';
 import { StorageService } from '../../services/storage/storage-service';
@@ -13,12 +14,14 @@ import { begunFilm } from './films';
 export const FILM_LISTS: TitleLists = { resumeExtras: resumedFilm, continueTiles, watchlistTiles };
 
 async function resumedFilm(
-  { account }: CatalogHost,
+  { account, home }: CatalogHost,
   { accountId, itemId }: ResumePoint,
 ): Promise<Partial<VodPlayback>> {
   if (!account || account.id !== accountId) return {};
   const info = await cachedVodInfo(account, itemId, new AbortController().signal);
-  return info ? { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, info.tmdbId) } : {};
+  if (!info) return {};
+  const tmdbId = tmdbIdOf(home.groupForVersion(itemId), info.tmdbId);
+  return { subtitles: info.subtitles, searchMeta: filmSearchMeta(info, tmdbId) };
 }
 
 function continueTiles(host: CatalogHost): SafeMarkup[] {

@@ -83,6 +83,17 @@ test('films and series', () => {
   ]);
 });
 
+test.each([
+  ['from the specials on', [[{ id: 1 }], [{ id: 2 }], [{ id: 3 }]], { 0: ['1'], 1: ['2'], 2: ['3'] }],
+  ['from the first season on', [[{ id: 1, season: 1 }], [{ id: 2, season: '2' }]], { 1: ['1'], 2: ['2'] }],
+  ['without any', [], {}],
+])('seasons that come as a list, %s', (_, episodes, expected) => {
+  const info = readSeriesInfo({ episodes, info: { tmdb_id: 0 } });
+  const ids = info?.seasons.map((season) => [season, info.episodesBySeason.get(season)?.map(({ id }) => id)]);
+  expect(Object.fromEntries(ids ?? [])).toEqual(expected);
+  expect(info?.about.tmdbId).toBe('');
+});
+
 test('a live catalogue as a playlist', () => {
   const streams = readLiveStreams([
     { stream_id: 1, name: 'One', category_id: '9', direct_source: 'https://cdn/1', epg_channel_id: 'one.de' },

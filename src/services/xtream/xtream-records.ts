@@ -4,6 +4,7 @@
  */
 
 import { MINUTE } from '../../config/durations';
+import { leadingNumber } from '../catalog/catalog-entry';
 import { asRecord, isFiniteNumber, isString, recordsOf, plainText as text } from '../json-values';
 
 export interface XtreamAccountInfo {
@@ -265,7 +266,7 @@ export function readVodInfo(answer: unknown): XtreamVodInfo | null {
     poster: text(first(info, 'movie_image', 'cover_big')),
     subtitles: readSubtitles(info.subtitles),
     imdbId: text(first(info, 'imdb_id', 'imdb')).replace(/^tt/i, ''),
-    tmdbId: text(first(info, 'tmdb_id', 'tmdb')),
+    tmdbId: readTmdbId(info),
     year: number(releaseDate.slice(0, 4)),
   };
 }
@@ -286,15 +287,7 @@ export function readSeries(answer: unknown, accountId: string): XtreamSeries[] {
 export function readSeriesInfo(answer: unknown): XtreamSeriesInfo | null {
   if (!isObject(answer)) return null;
   const info = asRecord(answer.info);
-  const episodesBySeason = new Map<number, XtreamEpisode[]>();
-  for (const [key, rows] of Object.entries(asRecord(answer.episodes))) {
-    const season = number(key);
-    const episodes = recordsOf(rows).map((row) => readEpisode(row, season));
-    episodesBySeason.set(
-      season,
-      episodes.filter((episode) => episode.id),
-    );
-  }
+  const episodesBySeason = readSeasons(answer.episodes);
   return {
     seasons: [...episodesBySeason.keys()].sort((a, b) => a - b),
     episodesBySeason,
@@ -304,9 +297,26 @@ export function readSeriesInfo(answer: unknown): XtreamSeriesInfo | null {
       releaseDate: text(first(info, 'releaseDate', 'release_date', 'releasedate')),
       cast: text(info.cast),
       director: text(info.director),
-      tmdbId: text(first(info, 'tmdb_id', 'tmdb')),
+      tmdbId: readTmdbId(info),
     },
   };
+}
+
+/** By number. Seasons that count from 0, the specials, may come as a list: there the episodes tell which one is theirs. */
+function readSeasons(seasons: unknown): Map<number, XtreamEpisode[]> {
+  if (!Array.isArray(seasons)) {
+    const numbered = Object.entries(asRecord(seasons));
+    return new Map(numbered.map(([key, rows]) => [number(key), readEpisodes(rows, number(key))]));
+  }
+  const episodes = seasons.flatMap(readEpisodes);
+  const numbers = new Set(episodes.map(({ season }) => season));
+  return new Map(Array.from(numbers, (one) => [one, episodes.filter(({ season }) => season === one)]));
+}
+
+function readEpisodes(rows: unknown, listedSeason: number): XtreamEpisode[] {
+  return recordsOf(rows)
+    .map((row) => readEpisode(row, listedSeason))
+    .filter((episode) => episode.id);
 }
 
 function readEpisode(row: JsonObject, listedSeason: number): XtreamEpisode {
@@ -326,6 +336,11 @@ function readEpisode(row: JsonObject, listedSeason: number): XtreamEpisode {
   const codec = text(video.codec_name).toLowerCase();
   if (codec) episode.video = { codec, width: number(video.width), height: number(video.height) };
   return episode;
+}
+
+/** Empty for a title that isn't in the film database: many write 0 then. */
+function readTmdbId(info: JsonObject): string {
+  return leadingNumber(text(first(info, 'tmdb_id', 'tmdb')));
 }
 
 function readSubtitles(value: unknown): XtreamSubtitle[] {
