@@ -13,6 +13,12 @@ test.each([
   expect(estimateJsonBytes(value)).toBe(new TextEncoder().encode(JSON.stringify(value)).length);
 });
 
+test('a map counts what it holds', () => {
+  expect(estimateJsonBytes({ seasons: new Map([[1, ['Pilot']]]) })).toBe(
+    '{"seasons":[[1,["Pilot"]]]}'.length,
+  );
+});
+
 test('a value that contains itself is refused, one that appears twice is counted twice', () => {
   const shared = { a: 1 };
   expect(estimateJsonBytes([shared, shared])).toBe('[{"a":1},{"a":1}]'.length);

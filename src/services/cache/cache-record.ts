@@ -100,7 +100,10 @@ function finite(value: number | undefined): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
-/** How many bytes a value would take as JSON text in UTF-8, told without writing the text. Binary data counts itself. */
+/**
+ * How many bytes a value would take as JSON text in UTF-8, told without writing the text. Binary data counts itself, a
+ * map counts as the list of its entries.
+ */
 
 const PLAIN_ASCII = /^[ !#-[\]-~]*$/;
 const SHORT_ESCAPES = '"\\\b\t\n\f\r';
@@ -131,6 +134,7 @@ function sizeOf(value: unknown, ancestors: Set<object>): number {
 
 function objectSize(value: object, ancestors: Set<object>): number {
   if (value instanceof Blob) return value.size;
+  if (value instanceof Map) return listSize([...value], ancestors);
   if (value instanceof Date)
     return Number.isNaN(value.getTime()) ? NULL_BYTES : textSize(value.toISOString());
   if (ancestors.has(value)) throw new TypeError('Circular cache value');

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearAllCaches } from '../cache/cache-storage';
+import type { PlaylistSource } from '../sources/playlist-source';
 import { XtreamRequestError } from '../xtream/xtream-client';
-import { cachedCatalogDetail, cachedCatalogList } from './xtream-lists';
+import { cachedCatalogDetail, cachedCatalogList, cachedSeriesInfo } from './xtream-lists';
 
 const HOUR = 3_600_000;
 const { signal } = new AbortController();
@@ -36,4 +37,18 @@ test('so it is with what the provider says of a title', async () => {
   expect(await detail({ plot: 'old' })).toEqual({ plot: 'old' });
   later(7);
   expect(await detail(null)).toEqual({ plot: 'old' });
+});
+
+test('a series that was listed before its episodes is asked for again at the next look', async () => {
+  const xtream = { username: 'u', password: 'p' };
+  const account: PlaylistSource = { id: 'a', url: 'http://series.example', source: 'xtream', xtream };
+  const seasons = async (episodes: unknown) => {
+    vi.stubGlobal('fetch', async () => Response.json({ info: {}, episodes }));
+    return (await cachedSeriesInfo(account, '7', signal))?.seasons;
+  };
+  expect(await seasons({ 1: [] })).toEqual([1]);
+  expect(await seasons({ 1: [{ id: 5 }], 2: [{ id: 6 }] })).toEqual([1, 2]);
+  later(7);
+  expect(await seasons([])).toEqual([1, 2]);
+  vi.unstubAllGlobals();
 });

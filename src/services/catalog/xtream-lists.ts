@@ -74,9 +74,17 @@ export function cachedSeriesInfo(
   seriesId: string,
   signal: AbortSignal,
 ): Promise<XtreamSeriesInfo | null> {
-  return cachedCatalogDetail(`${source.id}|series_info.v2|${seriesId}`, signal, () =>
-    clientOf(source).getSeriesInfo(seriesId, signal),
+  return cachedCatalogDetail(
+    `${source.id}|series_info.v2|${seriesId}`,
+    signal,
+    () => clientOf(source).getSeriesInfo(seriesId, signal),
+    hasNoEpisodes,
   );
+}
+
+/** Listed before its first episode is there, or by a provider in trouble: the next look may find some. */
+function hasNoEpisodes(info: XtreamSeriesInfo | null): boolean {
+  return !info || [...info.episodesBySeason.values()].every(({ length }) => length === 0);
 }
 
 function clientOf(source: PlaylistSource): XtreamClient {
@@ -105,9 +113,10 @@ export function cachedCatalogDetail<Item>(
   key: string,
   signal: AbortSignal,
   fetch: () => Promise<Item | null>,
+  isEmpty = (item: Item | null) => item === null,
 ): Promise<Item | null> {
   return cached(key, signal, fetch, {
-    isEmpty: (item) => item === null,
+    isEmpty,
     countOf: () => [],
     texts: {
       failed: 'Catalog detail refresh failed; serving stale data',
