@@ -18,6 +18,8 @@ import {
 import { setCategoryHidden } from './category-prefs';
 import { readCatalogIndex } from './stored-index';
 
+vi.mock('./stored-index', { spy: true });
+
 const ACCOUNT: PlaylistSource = {
   ...{ id: 'a', url: provider, source: 'xtream', xtream: { username: 'alice', password: 's3cret' } },
 };
@@ -96,6 +98,14 @@ test('one reading serves everybody, also after the next start', async () => {
   restart();
   expect(await getCatalogIndex(ACCOUNT, 'series')).toEqual(index);
   await warmCatalogIndex(ACCOUNT, 'series');
+  expect(await asked()).toEqual(['get_series_categories', 'get_series']);
+});
+
+test('who looks for a stored index while the first one is being read gets that', async () => {
+  await serve(ALL);
+  const reading = getCatalogIndex(ACCOUNT, 'series');
+  vi.mocked(readCatalogIndex).mockImplementationOnce(() => reading.then(() => null));
+  expect(await getCatalogIndex(ACCOUNT, 'series')).toBe(await reading);
   expect(await asked()).toEqual(['get_series_categories', 'get_series']);
 });
 

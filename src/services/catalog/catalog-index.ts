@@ -148,7 +148,8 @@ export async function forgetAccountCatalog(accountId: string): Promise<void> {
 async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {
   const startedAt = performance.now();
   const key = catalogIndexKey(source.id, kind);
-  const known = memo.get(key) ?? (await readCatalogIndex(source.id, kind));
+  const stored = memo.get(key) ?? (await readCatalogIndex(source.id, kind));
+  const known = memo.get(key) ?? stored; // a build may have ended meanwhile
   if (known) memo.set(key, known);
   const isOld = known && !isCurrentIndexRules(known);
   const state = !known ? 'missing' : isOld ? 'old_version' : isUpToDate(source, known) ? 'fresh' : 'stale';

@@ -76,9 +76,9 @@ export class ViewerTaste {
     const ask = async (id: string): Promise<void> => {
       if (lifetime.aborted) return;
       const ids = await fetchTitleRecommendations(kind, id, lifetime);
-      if (lifetime.aborted) return;
+      if (lifetime.aborted || ids.length === 0) return; // it may be that nobody answered: the title's page asks again
       recommended.set(id, ids);
-      isMore ||= ids.length > 0;
+      isMore = true;
     };
     for (const id of news) asked.add(id);
     void this.learnOtherKind();
