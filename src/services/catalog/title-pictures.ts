@@ -6,11 +6,16 @@ import { expandTmdbImage, tmdbImagePath } from './tmdb-images';
 
 const { TMDB } = CONFIG;
 
+/** The page's size, which the window draws as large as the screen allows. */
+const PAGE = { width: 1920, height: 1080 };
+/** A little less than two: browsers round the size of a screen. */
+const DENSE_SCREEN = 1.99;
+
 /** Empty when there is none. */
 export function posterUrl(title: TitleGroup): string {
   const icon = providerPicture(title);
   const path = title.poster || tmdbImagePath(icon);
-  const base = globalThis.devicePixelRatio >= 2 ? TMDB.POSTER_BASE_2X : TMDB.POSTER_BASE;
+  const base = pixelRatio() >= DENSE_SCREEN ? TMDB.POSTER_BASE_2X : TMDB.POSTER_BASE;
   return path ? base + path : expandTmdbImage(icon);
 }
 
@@ -30,4 +35,10 @@ export function titleYear({ year, versions }: TitleGroup): number {
 
 function providerPicture({ versions }: TitleGroup): string {
   return versions.find(({ icon }) => icon !== '')?.icon ?? '';
+}
+
+/** Pixels of the screen for each of the page: two on a 4K screen, however the system scales its windows. */
+function pixelRatio(): number {
+  const { width, height } = globalThis.screen;
+  return globalThis.devicePixelRatio * Math.max(1, Math.min(width / PAGE.width, height / PAGE.height));
 }
