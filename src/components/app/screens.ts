@@ -86,6 +86,11 @@ export class Screens {
     onSearchLeave: () => this.app.views.entries.search.view.focusFirstResult(),
     onSearchClose: () => this.app.sections.handleSearchClose(),
     onSelectAccount: (id) => this.app.sections.selectXtreamAccount(id),
+    onPointerMenu: (isOpen) => {
+      const { view } = this.app.views.shown;
+      if (isOpen) view.clearFocusRing?.();
+      else view.restoreFocusRing?.();
+    },
   });
 
   constructor(private readonly app: App) {

@@ -9,6 +9,7 @@ import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
 
 export interface AccountSwitcherHandlers {
+  onToggleMenu(isOpen: boolean): void;
   onSelect(accountId: string): void;
 }
 
@@ -66,12 +67,14 @@ export class AccountSwitcher {
     this.open = true;
     this.menuIndex = this.accounts.indexOf(this.selected()!);
     this.render();
+    this.handlers.onToggleMenu(true);
   }
 
   closeMenu(): void {
     if (!this.open) return;
     this.open = false;
     this.render();
+    this.handlers.onToggleMenu(false);
   }
 
   /** The keys while the menu is open. */

@@ -32,6 +32,7 @@ beforeEach(() => {
     onSearchLeave: log('leave'),
     onSearchClose: log('close'),
     onSelectAccount: log('account'),
+    onPointerMenu: (isOpen) => log('menu')(String(isOpen)),
   });
   bar.setSections(WITH_CATALOG);
   bar.setShown(true);
@@ -144,7 +145,7 @@ test('the account menu switches accounts and closes', () => {
 
   bar.blur();
   document.querySelector<HTMLElement>('.account-button')!.click();
-  expect(press('down', 'select')).toEqual(['account Bob']);
+  expect(press('down', 'select')).toEqual(['menu true', 'menu false', 'account Bob']);
   expect(bar.focused).toBe(false);
 });
 

@@ -29,6 +29,8 @@ export interface TabBarHandlers {
   onSearchLeave(): void;
   onSearchClose(): void;
   onSelectAccount(accountId: string): void;
+  /** The pointer opened the account menu over a view that has the focus, or the menu gives that back. */
+  onPointerMenu(isOpen: boolean): void;
 }
 
 /** Where the search field may begin when no tab stands before it. */
@@ -305,6 +307,9 @@ export class TabBar {
     });
     const switcher = new AccountSwitcher(element.querySelector<HTMLElement>('[data-key="account-slot"]')!, {
       onSelect: (id) => this.handlers.onSelectAccount(id),
+      onToggleMenu: (isOpen) => {
+        if (this.isShown && !this.hasFocus) this.handlers.onPointerMenu(isOpen);
+      },
     });
     switcher.init();
     switcher.setAccounts(this.accounts, this.selectedAccountId);

@@ -205,9 +205,9 @@ export class GenreHome {
   private updateTabBar(): void {
     // Another section may be in front while something still arrives here.
     if (!this.isShown || !this.element.checkVisibility()) return;
-    const picture = this.grid.source ? '' : this.rows.picture;
-    const isCovered = this.rows.side.isOpen || this.picker.isOpen;
-    setTabBarBackdrop(picture, picture !== '' && !isCovered);
+    const isCovered = this.grid.source || this.rows.side.isOpen || this.picker.isOpen;
+    const picture = isCovered ? '' : this.rows.picture;
+    setTabBarBackdrop(picture, picture !== '');
   }
 
   private get isShown(): boolean {
