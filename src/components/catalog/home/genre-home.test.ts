@@ -109,6 +109,17 @@ test('the column takes the focus and gives it back; the tab bar leaves no mark b
   expect(focused()).toBe('Back to top');
 });
 
+test('a button of the column and a genre keep the focus when others come before them', () => {
+  const [comedy, action] = [row(35, 'Comedy'), row(28, 'Action')];
+  const { show, press } = open([row(-1, 'Popular')]);
+  expect(press('left', 'down', 2)).toBe('Browse by category');
+  show([comedy]);
+  expect(focused()).toBe('Browse by category');
+  expect(press('up', 'select')).toBe('Comedy');
+  show([action, comedy]);
+  expect(focused()).toBe('Comedy');
+});
+
 test('what was begun goes on, and the large picture remembers it', () => {
   const titles = films(3, 'Film');
   const point = { kind: 'vod', name: '', position: 60, duration: 0 };

@@ -47,8 +47,10 @@ export class HomePicker {
 
   /** To be drawn afterwards. */
   open(kind: PickerKind, catalog: GenreCatalog): void {
-    if (pickerOptions(kind, catalog).length === 0) return;
+    const options = pickerOptions(kind, catalog);
+    if (options.length === 0) return;
     this.kind = kind;
+    this.options = options;
     this.index = 0;
   }
 
@@ -62,8 +64,10 @@ export class HomePicker {
     const { kind } = this;
     this.element.hidden = !kind || !isVisible;
     if (!kind || !isVisible) return;
+    const focused = this.options[this.index]?.key;
     this.options = pickerOptions(kind, catalog);
-    this.index = clamp(this.index, 0, this.options.length - 1);
+    const place = this.options.findIndex(({ key }) => key === focused); // others may have come before it
+    this.index = place >= 0 ? place : clamp(this.index, 0, this.options.length - 1);
     const options = this.options.map(
       ({ key, name }, index) => html`<button type="button" class="gh-picker-option" data-key="gp:${key}"
         data-genre-option="${index}" data-focusable tabindex="-1">${name}</button>`,

@@ -59,8 +59,10 @@ export class SideColumn {
 
   draw(actions: ColumnActions, isOpen: boolean): void {
     this.actions = actions;
+    const focused = this.ids[this.index];
     this.ids = BUTTONS.map(([id]) => id).filter((id) => actions[id]);
-    this.index = clamp(this.index, 0, this.ids.length - 1);
+    const place = focused ? this.ids.indexOf(focused) : -1; // others may have come before it
+    this.index = place >= 0 ? place : clamp(this.index, 0, this.ids.length - 1);
     const buttons = BUTTONS.map(([id, icon, key]) => {
       const action = actions[id];
       return action && button(id, icon, action, key);
