@@ -143,6 +143,17 @@ test('new programmes arrive under the focus; a channel list without the station 
   await expect.poll(focused).toBe('News 36');
 });
 
+test('an old guide that ends before today gives way to now once the new one has come', async () => {
+  const all = schedule(60, 'News');
+  schedules = { News: all.slice(0, 20) };
+  await open([{ name: 'News' }]);
+  expect(focused()).toBe('No program information available.');
+  schedules = { News: all };
+  guide.render();
+  await drawn();
+  expect(focused()).toBe('News 36');
+});
+
 test('OK plays what is on, and sets and removes the reminder of what comes', async () => {
   schedules = { News: schedule(60, 'News') };
   await open([{ name: 'News' }]);

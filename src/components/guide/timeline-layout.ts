@@ -59,7 +59,7 @@ export class TimelineLayout implements GuideLayout {
       const now = Date.now();
       this.setWindow(defaultWindowStart(now), now);
       grid.origin = grid.tlStart;
-      this.isNowWanted = false;
+      this.isNowWanted = grid.tlTime !== now; // an old guide ends before: the new one is on its way
     }
     this.followDay();
     actions.loadArchiveAvailability(model.station?.primary.channel);
@@ -109,6 +109,7 @@ export class TimelineLayout implements GuideLayout {
 
   /** Both stay within the loaded days. */
   private setWindow(start: number, time: number): void {
+    this.isNowWanted = false;
     const { grid } = this;
     const { days } = this.parts.model;
     const thisStep = alignToStep(Date.now());
