@@ -145,14 +145,17 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     const isMarked = host.nav.focused?.classList.contains('focused') ?? true;
     list.beforeDrawing(shown.episodesOfSeason);
     const { hasFocus } = list;
+    const missing = this.missingText(shown);
     this.frame.draw(
       {
         ...{ item: series, poster: series.poster, plot: info?.about.plot ?? '' },
         facts: this.facts(shown),
         playButtons: this.playButtons(shown),
         retryButton: this.subtitles.retryButton(prepared ? ` · ${episodeCode(prepared)}` : ''),
-        subtitles: this.subtitles.box(),
-        below: this.seasons(shown),
+        subtitles: missing
+          ? html`<p class="title-subtitles title-subtitles-lines" data-key="missing" role="status">${missing}</p>`
+          : this.subtitles.box(),
+        below: missing ? null : this.seasons(shown),
       },
       restoreFocus && !hasFocus,
     );
@@ -161,11 +164,16 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     if (hasFocus && (!isMarked || host.handlers.tabBarFocused())) host.nav.clearHighlight();
   }
 
-  private seasons({ info, isAnswered, season }: OpenSeries): SafeMarkup {
-    if (info && info.seasons.length > 0) return this.list.markup(info, season);
-    const failed = info ? 'catalog.noEpisodes' : 'catalog.loadEpisodesFailed';
-    const message = translate(isAnswered ? failed : 'common.loading');
-    return html`<p class="detail-message" data-key="seasons" role="status">${message}</p>`;
+  /** Why nothing can be played: said under the buttons, where the viewer looks. */
+  private missingText({ info, isAnswered }: OpenSeries): string {
+    if (!isAnswered || info?.seasons.length) return '';
+    return translate(info ? 'catalog.noEpisodes' : 'catalog.loadEpisodesFailed');
+  }
+
+  private seasons({ info, season }: OpenSeries): SafeMarkup {
+    return info
+      ? this.list.markup(info, season)
+      : html`<p class="detail-message" data-key="seasons" role="status">${translate('common.loading')}</p>`;
   }
 
   private facts(shown: OpenSeries): string[] {
