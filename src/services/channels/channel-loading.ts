@@ -47,7 +47,10 @@ const FAILURES_UNTIL_LEFT_OUT = 2;
 /** Sources that are asked again until all have given their channels. */
 interface SourceRun {
   readonly loads: SourceLoads;
-  /** The viewer has an older list. What that holds of a source stays until the source has given its channels. */
+  /**
+   * The viewer has an older list. What that holds of a source stays until the source has given its channels. Otherwise
+   * that goes only for sources that answer without a channel, and the channels of those that fail are missing.
+   */
   isRenewal: boolean;
   /** The older list, once it is needed. */
   known: SourceLists | null;
@@ -229,8 +232,10 @@ export class ChannelLoading {
     loads.hasNews = false;
     let merged: SourceLists = NOTHING;
     if (loads.hasAnswers || !isRenewal) {
-      if (isRenewal && !loads.isWhole) run.known ??= await readPlaylistCache(true);
-      merged = await loads.merge(run.known ?? NOTHING);
+      const { emptyIds } = loads;
+      if (isRenewal ? !loads.isWhole : emptyIds.length) run.known ??= await readPlaylistCache(true);
+      const known = run.known ?? NOTHING;
+      merged = await loads.merge(isRenewal ? known : cutToSources(known, new Set(emptyIds)));
     }
     if (signal.aborted) return false;
     this.awaitedIds = missing.awaitedIds;

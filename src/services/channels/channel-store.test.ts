@@ -144,6 +144,18 @@ test('a start shows an old list until its sources have given another', async () 
   expect([names(last.channels), requests]).toEqual([['One', 'Two'], ['a.tv']]); // not asked again at once
 });
 
+test('a source that answers with an empty playlist keeps its channels when the viewer reloads, and in the cache', async () => {
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  hosts.set('b.tv', playlist('', ['Two', 'B', 'http://s/2']));
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  await store.load();
+  hosts.set('b.tv', playlist(''));
+  await expirePlaylistCache();
+  expect(names(await store.load())).toEqual(['One', 'Two']);
+  expect(names((await nextStart()).channels)).toEqual(['One', 'Two']);
+});
+
 test('an old list is renewed source by source: one that fails keeps its channels, in the list and in the cache', async () => {
   hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1'], ['Both', 'A', 'http://s/2']));
   hosts.set('b.tv', playlist('', ['Both', 'B', 'http://s/2'], ['Old', 'B', 'http://s/3?token=1']));

@@ -70,6 +70,13 @@ export class SourceLoads {
     return this.sources.every((source) => this.results.get(source)?.channels.length);
   }
 
+  /** Those that have answered without a channel. */
+  get emptyIds(): string[] {
+    return this.sources.flatMap((source) =>
+      this.results.get(source)?.channels.length === 0 ? source.id : [],
+    );
+  }
+
   get isAsking(): boolean {
     return this.running.size > 0;
   }
