@@ -154,6 +154,18 @@ test('an old guide that ends before today gives way to now once the new one has 
   expect(focused()).toBe('News 36');
 });
 
+test('a channel whose one programme lasts for years leaves the guide at now', async () => {
+  const [always] = schedule(60, 'Always');
+  always!.start = new Date(2020, 0, 1).getTime();
+  always!.stop = new Date(2030, 0, 1).getTime();
+  schedules = { Loop: [always!], News: schedule(60, 'News') };
+  await open([{ name: 'Loop' }, { name: 'News' }]);
+  expect(focused()).toBe('Always 0');
+  await press('down');
+  expect(focused()).toBe('News 36');
+  expect(texts('.epg-day')).toHaveLength(3);
+});
+
 test('OK plays what is on, and sets and removes the reminder of what comes', async () => {
   schedules = { News: schedule(60, 'News') };
   await open([{ name: 'News' }]);

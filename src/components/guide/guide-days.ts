@@ -1,5 +1,7 @@
 /** The days that the loaded guides cover. */
 
+import { DAY } from '../../config/durations';
+import { clamp } from '../../services/clamp';
 import { epgStore } from '../../services/guide/epg-store';
 import { addGuideDays, guideZone, startOfGuideDay } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
@@ -14,16 +16,22 @@ const memo = new Memo<readonly number[]>();
 /** Where each day starts. */
 export function guideDays(): readonly number[] {
   const { programmes, programmesRevision } = epgStore;
-  return memo.get([programmes, programmesRevision, guideZone()], () => daysOf(Object.values(programmes)));
+  const today = startOfGuideDay(Date.now());
+  return memo.get([programmes, programmesRevision, guideZone(), today], () =>
+    daysOf(Object.values(programmes)),
+  );
 }
 
-export function daysOf(lists: readonly (readonly Programme[])[]): number[] {
+export function daysOf(lists: readonly (readonly Programme[])[], now = Date.now()): number[] {
   let first = Number.POSITIVE_INFINITY;
   let last = Number.NEGATIVE_INFINITY;
   for (const list of lists) {
-    const ends = [list[0]?.start, list.at(-1)?.start].filter((time) => Number.isFinite(time)) as number[];
-    first = Math.min(first, ...ends);
-    last = Math.max(last, ...ends);
+    for (const programme of [list[0], list.at(-1)]) {
+      const moment = programme ? momentOf(programme, now) : Number.NaN;
+      if (!Number.isFinite(moment)) continue;
+      first = Math.min(first, moment);
+      last = Math.max(last, moment);
+    }
   }
   const days: number[] = [];
   if (last < first) return days;
@@ -41,6 +49,11 @@ export function daysOf(lists: readonly (readonly Programme[])[]): number[] {
     days.push(day);
   }
   return days;
+}
+
+/** When a programme begins. One that lasts for days or years, as some channels have, counts for the day that it is now. */
+function momentOf({ start, stop }: Programme, now: number): number {
+  return stop - start > DAY ? clamp(now, start, stop) : start;
 }
 
 /** Today, else the end of the list that is nearer. */
