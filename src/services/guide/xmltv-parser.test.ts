@@ -80,6 +80,11 @@ test('of the past only what can still be watched is kept, of the future as much 
   expect(read(guide('a') + guide('b'), { maxProgrammes: 2 }).stats.droppedBudget).toBe(14);
 });
 
+test('a programme that is never on hides none that is', () => {
+  const { data, stats } = read([0, -1, 1].map((hours) => programme('a', 1, 1 + hours)).join(''));
+  expect([starts(data, 'a'), stats.skippedDate]).toEqual([[1], 2]);
+});
+
 test('programmes out of order are put in order', () => {
   const { data } = read([3, 1, 2].map((hour) => programme('a', hour, hour + 1)).join(''));
   expect(starts(data, 'a')).toEqual([1, 2, 3]);

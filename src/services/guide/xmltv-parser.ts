@@ -55,7 +55,7 @@ export interface XMLTVParseStats {
   /** Of wanted channels. */
   programmesMatched: number;
   programmesKept: number;
-  /** Without a valid start and stop. */
+  /** Without a valid start and a stop after it. */
   skippedDate: number;
   /** Too long ago or too far ahead. */
   skippedRange: number;
@@ -281,7 +281,7 @@ export class XMLTVParser {
     const from = start === this.lastStop.text ? this.lastStop.date : parseXmltvDate(start);
     const to = parseXmltvDate(stop);
     this.lastStop = { text: stop, date: to };
-    if (!from || !to) {
+    if (!from || !to || to.time <= from.time) {
       stats.skippedDate++;
       return;
     }
