@@ -11,7 +11,7 @@ import { type Channel, newChannel } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
 import type { LiveScope } from '../../services/stations/channel-selection';
-import { preferVersion, stationOf } from '../../services/stations/stations';
+import { savePreferredVersion, stationOf } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
 import { EpgGrid } from './epg-grid';
@@ -199,7 +199,7 @@ test('a reminder belongs to the station: its bell stays when another version sta
   await press('right', 'select');
   const station = stationOf(0)!;
   const other = station.versions.find((version) => version !== station.primary)!;
-  preferVersion(station, other);
+  savePreferredVersion(station, other);
   await drawn();
   expect([bells(), stationOf(0)?.primary]).toEqual([1, other]);
   await press('select');

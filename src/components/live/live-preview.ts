@@ -15,7 +15,7 @@ import {
   chosenVersionOf,
   nextOn,
   nowOn,
-  preferVersion,
+  savePreferredVersion,
   stationName,
   stationOf,
   versionIndexes,
@@ -203,7 +203,7 @@ export class LivePreview {
   }
 
   private playVersion(station: ChannelVersionGroup, version: ChannelVersion, mode: PlaybackMode): void {
-    preferVersion(station, version);
+    savePreferredVersion(station, version);
     const index = channelStore.placeOf(version.channel);
     if (index < 0) return;
     if (mode === 'mini') this.playMini(index);

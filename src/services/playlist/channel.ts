@@ -45,7 +45,7 @@ export interface Channel extends CatchupDescriptor {
   logo: string;
   /** Shown group; the viewer may have replaced it (see `sourceGroup`). */
   group: string;
-  /** As the playlist gives it. The channel's identity (`streamKey`) rests on it, so it never changes. */
+  /** Absolute, else as the playlist gives it. The channel's identity (`streamKey`) rests on it, so it never changes. */
   url: string;
   extras: StreamProperties | null;
   /** The sources that carry this address, in source order. */

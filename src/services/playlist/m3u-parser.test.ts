@@ -158,6 +158,16 @@ test.each([
   expect(issues.map(({ code }) => code)).toEqual(issue ? [issue] : []);
 });
 
+test.each([
+  ['1.ts', 'http://nas/tv/1.ts'],
+  ['../films/2.ts?a=b', 'http://nas/films/2.ts?a=b'],
+  ['http://h/News one.ts|UA=x', 'http://h/News one.ts|UA=x'],
+  ['udp://@239.0.0.1:1234', 'udp://@239.0.0.1:1234'],
+])('the stream %s of a playlist lies at %s', (line, url) => {
+  const { channels } = parsePlaylistText(`#EXTM3U\n#EXTINF:-1,T\n${line}`, 'http://nas/tv/list.m3u');
+  expect(channels[0]?.url).toBe(url);
+});
+
 test('an archive of type "xc" is found through the address of its stream', () => {
   const archived = (url: string) =>
     parsePlaylistText(`#EXTM3U\n#EXTINF:-1 catchup="XC",T\n${url}`).channels[0]!;

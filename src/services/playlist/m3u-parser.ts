@@ -40,7 +40,8 @@ export interface M3UParserOptions {
 
 const MAX_PARSE_ISSUES = 500;
 const GUIDE_ATTRIBUTES = ['url-tvg', 'x-tvg-url', 'tvg-url'];
-const LOCATION = /^(?:[a-z][a-z0-9+.-]*:|\/|\.\.?\/)/i;
+const ABSOLUTE = /^[a-z][a-z0-9+.-]*:/i;
+const RELATIVE = /^\.{0,2}\//;
 
 type Family = 'playlist' | 'manifest' | 'foreign';
 
@@ -235,11 +236,12 @@ export class M3UParser {
     this.current = this.entries.parseExtinf(value);
   }
 
-  private processLocation(url: string): void {
+  private processLocation(line: string): void {
+    const url = this.addressOf(line);
     let channel = this.current;
     this.current = null;
     if (!channel) {
-      if (this.format === 'unknown' && !LOCATION.test(url)) {
+      if (this.format === 'unknown' && !ABSOLUTE.test(line) && !RELATIVE.test(line)) {
         this.report(
           'warning',
           'unrecognized-line',
@@ -254,6 +256,12 @@ export class M3UParser {
     if (channel.catchup && !channel.catchupSource) applyXtreamTemplate(channel);
     if (this.options.acceptChannel && !this.options.acceptChannel(channel)) return;
     this.accept(channel);
+  }
+
+  /** As written; but a stream named by its place beside the playlist is found only from there. */
+  private addressOf(location: string): string {
+    if (!this.sourceUrl || ABSOLUTE.test(location)) return location;
+    return URL.parse(location, this.sourceUrl)?.href ?? location;
   }
 
   private accept(channel: Channel): void {

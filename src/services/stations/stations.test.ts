@@ -9,7 +9,7 @@ import { ChannelVersionGrouper } from './station-grouper';
 import { channelVersionGroups, nextDistinctStation, stationCount } from './station-versions';
 import {
   isFavoriteStation,
-  preferVersion,
+  savePreferredVersion,
   stationName,
   stationOf,
   toggleFavoriteStation,
@@ -267,8 +267,8 @@ test('a station has the versions of all sources, one star, and one version that 
     '4K',
     'HD',
   ]);
-  preferVersion(movies, movies.versions[2]!);
+  savePreferredVersion(movies, movies.versions[2]!);
   expect([away!, movies, stationOf(0)!].map(({ primary }) => primary.label)).toEqual(['SD', 'SD', 'SD']);
-  preferVersion(movies, movies.versions[0]!);
+  savePreferredVersion(movies, movies.versions[0]!);
   expect([movies, shownIn('source:Movies')].map(({ primary }) => primary.label)).toEqual(['HD', 'HD']);
 });

@@ -59,7 +59,10 @@ export function chosenVersionOf(station: ChannelVersionGroup): ChannelVersion | 
 }
 
 /** Stored; every list's row of the station stands for the version from now on. */
-export function preferVersion({ key }: ChannelVersionGroup, { channel, globalIndex }: ChannelVersion): void {
+export function savePreferredVersion(
+  { key }: ChannelVersionGroup,
+  { channel, globalIndex }: ChannelVersion,
+): void {
   StorageService.setPreferredLiveVersion(key, streamKey(channel));
   for (const stations of allStationLists()) {
     const station = stationAt(stations, globalIndex);
