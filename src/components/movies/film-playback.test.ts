@@ -58,10 +58,13 @@ test('from the watchlist the films added before it follow; none when it is no lo
   expect(queue()).toHaveLength(1);
 });
 
-test('a film goes on where another of its copies was left', () => {
+test('a film goes on where it was left last, in whichever copy', () => {
   const point = { accountId: 'a', kind: 'vod', itemId: '9', name: 'Film', poster: '', ext: 'mp4' } as const;
   const left: ResumePoint = { ...point, position: 754, duration: 6000, updatedAt: 1 };
   StorageService.setResume(left);
   expect(filmResumePoint(film, [{ id: '2' }, { id: '9' }])?.position).toBe(754);
   expect(filmResumePoint(film, [{ id: '2' }])).toBeNull();
+  StorageService.setResume({ ...left, itemId: '2', position: 60, updatedAt: 0 });
+  expect(filmResumePoint(film, [{ id: '2' }, { id: '9' }])?.position).toBe(754);
+  expect(filmResumePoint(film)?.position).toBe(60);
 });

@@ -51,18 +51,13 @@ function movieWatchlistQueue(account: PlaylistSource, streamId: string): VodPlay
   return place < 0 ? [] : listed.slice(place + 1).map((entry) => playbackOf(account, filmOf(entry)));
 }
 
-/**
- * Where a film goes on. Its copies share one point, which stays with the copy that played: the page may show a better
- * one by now.
- */
+/** Where a film was left last, whichever of its copies that was in: the page may show a better one by now. */
 export function filmResumePoint(
   { accountId, streamId }: XtreamVodStream,
   copies: readonly { id: string }[] = [],
 ): ResumePoint | null {
-  const own = StorageService.getResume(accountId, 'vod', streamId);
-  if (own || copies.length === 0) return own;
-  const ids = new Set(copies.map(({ id }) => id));
-  const points = StorageService.getResumeList(accountId);
+  const ids = new Set([streamId, ...copies.map(({ id }) => id)]);
+  const points = StorageService.getResumeList(accountId); // the newest comes first
   return points.find(({ kind, itemId }) => kind === 'vod' && ids.has(itemId)) ?? null;
 }
 
