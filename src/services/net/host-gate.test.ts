@@ -44,6 +44,14 @@ test('refusals pause the host for longer each time, until it answers again', asy
   expect(await gate.run('a', async () => 'something else')).toBe('something else');
 });
 
+test('requests that are refused together pause the host as long as one', async () => {
+  const gate = new HostGate({ ...OPTIONS, gapMs: 10 });
+  const refuseLater = () => new Promise<void>((resolve) => setTimeout(resolve, 1000)).then(refuse);
+  const runs = Promise.allSettled([1, 2, 3].map(() => gate.run('a', refuseLater)));
+  await vi.runAllTimersAsync();
+  expect(await runs).toMatchObject([30_000, 29_990, 29_980].map((retryInMs) => ({ reason: { retryInMs } })));
+});
+
 test('the gap widens with every refusal, to eight times at most, and stays so', async () => {
   const gate = new HostGate({ ...OPTIONS, cooldownMs: 0 });
   const gaps: number[] = [];

@@ -101,7 +101,10 @@ export class HostGate {
     if (remaining > 0) throw new ProviderRefusedError(state.lastStatus, remaining);
   }
 
+  /** Requests that were refused together count as one. */
   private pause(state: HostState, status: number): ProviderRefusedError {
+    const remaining = state.pausedUntil - this.now();
+    if (remaining > 0) return new ProviderRefusedError(status, remaining);
     const { gapMs, maxGapMs = gapMs * 8, cooldownMs, maxCooldownMs } = this.options;
     state.strikes += 1;
     state.lastStatus = status;
