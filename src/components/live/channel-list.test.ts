@@ -84,23 +84,27 @@ const groups = () => textOf('.group-name').slice(4);
 
 test.each([
   { has: 'a group shown last time', opensWith: 'UK | SPORT', group: 'source:UK | SPORT' },
+  { has: 'a category of a region', opensWith: 'SPORT', group: 'simple:UK/SPORT', view: 'simple' as const },
   { has: 'favourites', opensWith: 'Favorites' },
   { has: 'something watched', opensWith: 'Recently Watched' },
   { has: 'nothing', opensWith: 'All' },
   { has: 'nothing', opensWith: 'All', group: FAVORITES },
-])('a viewer who has $has starts there, and only the start decides it', async ({ has, opensWith, group }) => {
-  const [channel] = await showChannels('UK | SPORT > One', 'UK | NEWS > Two');
-  StorageService.setLiveCategoryView('provider');
-  if (group) StorageService.setLiveGroup(group);
-  if (has !== 'nothing' && has !== 'something watched') StorageService.toggleFavorite(streamKey(channel!));
-  if (has !== 'nothing') StorageService.touchRecentlyWatchedLive(streamKey(channel!));
-  await open();
-  expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
-  list.handleAction('left');
-  StorageService.setLiveGroup('source:UK | NEWS');
-  await open();
-  expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
-});
+])(
+  'a viewer who has $has starts there, and only the start decides it',
+  async ({ has, opensWith, group, view }) => {
+    const [channel] = await showChannels('UK | SPORT > One', 'UK | NEWS > Two');
+    StorageService.setLiveCategoryView(view ?? 'provider');
+    if (group) StorageService.setLiveGroup(group);
+    if (has !== 'nothing' && has !== 'something watched') StorageService.toggleFavorite(streamKey(channel!));
+    if (has !== 'nothing') StorageService.touchRecentlyWatchedLive(streamKey(channel!));
+    await open();
+    expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
+    list.handleAction('left');
+    StorageService.setLiveGroup('source:UK | NEWS');
+    await open();
+    expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
+  },
+);
 
 test('the first OK previews, the second enlarges, and a version is asked for once', async () => {
   await showChannels('UK > One 4K', 'UK > One HD', 'UK > One SD', 'UK > Two HD');

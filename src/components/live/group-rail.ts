@@ -13,6 +13,7 @@ import {
   SIMPLE_GROUP_PREFIX,
 } from '../../services/playlist/channel';
 import { countInGroup, simpleStationCount } from '../../services/stations/category-stations';
+import { isListed } from '../../services/stations/channel-selection';
 import {
   cachedChannelVersionGroups,
   channelVersionGroups,
@@ -181,7 +182,7 @@ export class GroupRail {
   private hasChannels(id: string): boolean {
     if (id === FAVORITES) return channelStore.getGroupCount(FAVORITES) > 0;
     if (id === RECENTLY_WATCHED) return recentlyWatched.getItems().length > 0;
-    return id !== VIEW_TOGGLE_ID && this.entries.some((entry) => entry.id === id);
+    return isListed(id, ''); // also in a region that is folded now
   }
 
   /** Works out what a drawing shows behind the groups, one after another: each takes a while in a long list. */

@@ -234,7 +234,7 @@ export class ChannelSelection {
 }
 
 /** Whether the group can be chosen, as the viewer has channels sorted now. */
-function isListed(group: string, source: string): boolean {
+export function isListed(group: string, source: string): boolean {
   if (BUILTIN_GROUPS.includes(group)) return true;
   // A simple category can be a group of the provider as it is.
   return StorageService.getLiveCategoryView() === 'simple'
