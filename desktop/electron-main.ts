@@ -129,6 +129,7 @@ function createWindow(): BrowserWindow {
     const use = hostKey(input, { isMac: IS_MAC, isPackaged: app.isPackaged });
     if (use === null) return;
     event.preventDefault();
+    if (input.isAutoRepeat) return;
     if (use === 'full-screen') window.setFullScreen(!window.isFullScreen());
     else webContents.toggleDevTools();
   });

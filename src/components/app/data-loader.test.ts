@@ -4,6 +4,7 @@ import { channelHealth } from '../../services/health/channel-health';
 import { type Channel, newChannel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { streamKey } from '../../services/sources/stream-keys';
+import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
 import type { App } from './app';
 import { CallLog } from './call-log.fixture';
@@ -132,12 +133,31 @@ test('a start in the series of an account does not wait for the channels', async
     'sections.switchSection series',
     'load',
   ]);
+  expect(calls).toContain('views.showView channels'); // for whoever waits there meanwhile
   expect(calls).not.toContain('playChannel 0');
 
   StorageService.setPlaylists([LINK]); // no account: the live list opens
   await createLoader().loadData({ boot: true });
   expect(seen()).toContain('playChannel 0');
 });
+
+test.each<[StartupSection, boolean]>([
+  ['movies', false],
+  ['epg', false],
+  ['live', true],
+])(
+  'a viewer who has the channels loaded anew stays with them: start in %s, auto-play %s',
+  async (section, plays) => {
+    loads();
+    StorageService.setPlaylists([ACCOUNT]);
+    StorageService.setStartupSection(section);
+    StorageService.setAutoPlay(plays);
+    await createLoader().loadData();
+    expect(seen().filter((call) => /^(views|sections.switch|playChannel)/.test(call))).toEqual([
+      'views.showView channels',
+    ]);
+  },
+);
 
 test.each([
   ['questions to ask', true, ['welcome.showBackdrop', 'firstRunSetup.start']],

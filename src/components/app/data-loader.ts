@@ -33,7 +33,10 @@ const PROGRESS_INTERVAL_MS = 250;
 interface LoadPlan {
   /** Of the application: the channels of the last evening will do at first. */
   readonly isStart: boolean;
+  /** What opens; a viewer who has the channels loaded anew stays in the live list. */
   readonly startSection: StartupSection;
+  /** The last channel plays when the live list opens. */
+  readonly autoPlays: boolean;
   readonly hasXtream: boolean;
   /** The start section opens before the channels are there. */
   readonly opensEarly: boolean;
@@ -112,12 +115,13 @@ export class DataLoader {
     this.current?.abort();
     this.current = new AbortController();
     this.releaseKeys();
-    const startSection = StorageService.getStartupSection();
+    const startSection = boot ? StorageService.getStartupSection() : 'live';
     const hasXtream = hasXtreamSource();
     const opensCatalog = hasXtream && isCatalogSection(startSection);
     return {
       isStart: boot,
       startSection,
+      autoPlays: boot && StorageService.getAutoPlay(),
       hasXtream,
       opensEarly: boot && opensCatalog,
       opensList: boot && !opensCatalog && startSection !== 'epg',
@@ -173,11 +177,11 @@ export class DataLoader {
   }
 
   /** The list stands as it was left, before its channels are read. True when the last channel plays already. */
-  private async openLastEvening({ signal }: LoadPlan): Promise<boolean> {
+  private async openLastEvening({ autoPlays, signal }: LoadPlan): Promise<boolean> {
     const { screens, views } = this.app;
     if (!(await screens.channelList.showSnapshot(signal))) return false;
     views.showView('channels');
-    const playsLast = StorageService.getAutoPlay() && this.playLastChannel();
+    const playsLast = autoPlays && this.playLastChannel();
     if (playsLast) this.heldKeys = [];
     if (!document.hidden) await new Promise<void>(afterNextFrame); // reading a long list would hold it up
     return playsLast;
@@ -231,14 +235,13 @@ export class DataLoader {
   }
 
   /** A viewer who has gone elsewhere meanwhile stays there. */
-  private open({ startSection, hasXtream, opensEarly, fromWelcome }: LoadPlan, playsLast: boolean): void {
+  private open(plan: LoadPlan, playsLast: boolean): void {
+    const { startSection, autoPlays, hasXtream, opensEarly, fromWelcome } = plan;
     const { sections, views, reminders } = this.app;
     const { onLiveList } = this;
-    if (!opensEarly) {
-      sections.showSectionTabs(hasXtream);
-      if (onLiveList) views.showView('channels');
-      if (!fromWelcome) showToast(outcome());
-    }
+    if (!opensEarly) sections.showSectionTabs(hasXtream);
+    if (onLiveList) views.showView('channels');
+    if (!opensEarly && !fromWelcome) showToast(outcome());
     reminders.scanReminders();
     reminderStore.reschedulePending();
 
@@ -247,7 +250,7 @@ export class DataLoader {
       views.open('epg');
     } else if (isCatalogSection(startSection) && hasXtream && !opensEarly) {
       sections.switchSection(startSection);
-    } else if (StorageService.getAutoPlay() && !opensEarly && !playsLast) {
+    } else if (autoPlays && !opensEarly && !playsLast) {
       this.playLastChannel();
     }
   }

@@ -106,7 +106,7 @@ function guide(app: App): ViewEntry<EpgGrid> {
         return;
       }
       tabBar.setActive('live');
-      app.views.showView('channels');
+      app.views.open('channels');
     },
     onHidden: () => view.deactivateFilters(),
   };
