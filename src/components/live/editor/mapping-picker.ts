@@ -234,10 +234,10 @@ export class MappingPicker implements FocusHolder {
     const { channel, text, searching, candidates, list } = this;
     if (!channel) return;
     list.beforeDrawing();
-    const content = html`<label class="mapping-search">${raw(SEARCH_ICON)}${textFieldMarkup(
+    const content = html`<label class="mapping-search">${textFieldMarkup(
       html`data-key="epg-search" data-search-pending="${searching !== null}" data-search-query="${searching ? '' : text}"`,
       { value: text, placeholder: translate('channel.editEpgSearch') },
-    )}</label>
+    )}${raw(SEARCH_ICON)}</label>
       <div class="mapping-list" data-key="epg-list">${list.markup()}</div>
       ${candidates.length || searching ? null : html`<p class="mapping-empty" data-key="epg-empty">${translate('channel.editEpgEmpty')}</p>`}
       ${backHint()}`;

@@ -5,6 +5,7 @@ import { splitTitleParts } from '../../../services/catalog/episode-names';
 import type { VodPlayback } from '../../../services/catalog/vod-playback';
 import { clamp } from '../../../services/clamp';
 import { closeBoxButton } from '../../toolkit/close-box';
+import { query } from '../../toolkit/elements';
 import { html, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
@@ -85,9 +86,15 @@ export class EpisodePanel {
     revealFocusedRow(this.element);
   }
 
+  /** Without a new drawing: a daily series has thousands of episodes. */
   private focus(index: number): void {
+    this.row(this.focusIdx)?.classList.remove('focused');
     this.focusIdx = index;
-    this.render();
+    this.row(index)?.classList.add('focused');
+  }
+
+  private row(index: number): HTMLElement | null {
+    return query(`[${ROW}="${index}"]`, this.element);
   }
 
   private render(): void {
