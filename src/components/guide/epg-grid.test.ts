@@ -156,11 +156,13 @@ test('an old guide that ends before today gives way to now once the new one has 
 
 test('a channel whose one programme lasts for years leaves the guide at now', async () => {
   const [always] = schedule(60, 'Always');
-  always!.start = new Date(2020, 0, 1).getTime();
-  always!.stop = new Date(2030, 0, 1).getTime();
+  always!.start = 0;
+  always!.stop = new Date(2099, 0, 1).getTime();
   schedules = { Loop: [always!], News: schedule(60, 'News') };
   await open([{ name: 'Loop' }, { name: 'News' }]);
   expect(focused()).toBe('Always 0');
+  const { left, right } = container.querySelector('.epg-tl-cell.focused')!.getBoundingClientRect();
+  expect([left < 500, right > 1900]).toEqual([true, true]);
   await press('down');
   expect(focused()).toBe('News 36');
   expect(texts('.epg-day')).toHaveLength(3);

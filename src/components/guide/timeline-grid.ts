@@ -28,6 +28,7 @@ import {
   alignToStep,
   cellBox,
   distanceOf,
+  drawnPart,
   focusIndexAt,
   isNarrowCell,
   leadBeforeWindow,
@@ -185,8 +186,9 @@ export class TimelineGrid {
     const { tlStart } = this;
     const narrow = isNarrowCell(span, tlStart) ? 'narrow' : '';
     if (span.start >= tlStart || span.stop <= tlStart) return { classes: narrow, style: '' };
-    const lead = distanceOf(leadBeforeWindow(span, tlStart), 0);
-    const width = Math.max(0, cellBox(span, tlStart).width - lead);
+    const part = drawnPart(span, this.origin);
+    const lead = distanceOf(leadBeforeWindow(part, tlStart), 0);
+    const width = Math.max(0, cellBox(part, tlStart).width - lead);
     return {
       classes: `clipped ${narrow}`,
       style: `transform: translateX(${lead}px); width: ${width}px;`,
@@ -243,11 +245,12 @@ export class TimelineGrid {
     isFocused: boolean,
   ): SafeMarkup {
     const { start, stop, title } = programme;
-    const { left, width } = cellBox(programme, this.origin);
+    const part = drawnPart(programme, this.origin);
+    const { left, width } = cellBox(part, this.origin);
     const { classes, style } = this.pinOf(programme);
     const now = Date.now();
     const state = stateOf(programme, now);
-    const elapsed = state === 'live' ? `;--elapsed:${distanceOf(now, start)}px` : '';
+    const elapsed = state === 'live' ? `;--elapsed:${distanceOf(now, part.start)}px` : '';
     let glyph = '';
     if (state === 'past' && catchupAvailability.isAvailable(channel, start)) glyph = REPLAY_ICON;
     if (state === 'future' && reminderStore.has(streamKey(channel), start)) glyph = bellIcon(true);

@@ -1,6 +1,6 @@
 /** The stretch of time that the timeline shows, and where programmes stand in it. Times in milliseconds. */
 
-import { MINUTE } from '../../config/durations';
+import { DAY, MINUTE } from '../../config/durations';
 import type { Programme } from '../../services/guide/guide-types';
 import { lowestIndex } from '../../services/lowest-index';
 
@@ -23,6 +23,7 @@ const CELL_GAP = 4;
 const STEP = TIMELINE.STEP_MIN * MINUTE;
 const WINDOW = TIMELINE.WINDOW_MIN * MINUTE;
 const MARGIN = TIMELINE.MARGIN_MIN * MINUTE;
+const FARTHEST = 365 * DAY;
 
 type Span = Pick<Programme, 'start' | 'stop'>;
 
@@ -47,6 +48,11 @@ export function renderRange(start: number): { from: number; to: number } {
 /** How far a time lies behind another on the screen, in pixels. */
 export function distanceOf(time: number, origin: number): number {
   return Math.round(((time - origin) / MINUTE) * MINUTE_WIDTH);
+}
+
+/** What is drawn of a programme: one that lasts for decades is wider than browsers can lay out. */
+export function drawnPart({ start, stop }: Span, around: number): Span {
+  return { start: Math.max(start, around - FARTHEST), stop: Math.min(stop, around + FARTHEST) };
 }
 
 export function cellBox({ start, stop }: Span, origin: number): { left: number; width: number } {
