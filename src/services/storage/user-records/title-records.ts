@@ -14,10 +14,10 @@ export function resumeRecords(data: UserData) {
     getResume: (accountId: string, kind: ResumePoint['kind'], itemId: string): ResumePoint | null =>
       copyValue(data.entries('resume').get(itemKey({ accountId, kind, itemId })) ?? null),
 
-    /** Of all kinds, newest first. */
+    /** Of all kinds, newest first. The episodes to come are not copied: a long series has hundreds of them. */
     getResumeList(accountId: string): ResumePoint[] {
       const own = [...data.entries('resume').values()].filter((point) => point.accountId === accountId);
-      return copyValue(own.sort((a, b) => b.updatedAt - a.updatedAt));
+      return own.sort((a, b) => b.updatedAt - a.updatedAt).map((point) => ({ ...point }));
     },
 
     /** A title that has hardly begun or is finished keeps no point. */
