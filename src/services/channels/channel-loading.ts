@@ -71,6 +71,7 @@ export class ChannelLoading {
   gotNoPlaylist = false;
   /** Sources whose channels are still to come. */
   awaitedIds: readonly string[] = [];
+  private onRenewed = () => {};
 
   constructor(private readonly holder: ChannelHolder) {}
 
@@ -91,7 +92,8 @@ export class ChannelLoading {
       }
       if (onRenewed && (await this.loadFromCache(signal, true))) {
         this.logLoadCompleted('cache', length, 0);
-        void this.renew(onRenewed, signal);
+        this.onRenewed = onRenewed;
+        void this.renew(signal);
         return this.holder.channels;
       }
       if (!signal.aborted) {
@@ -110,9 +112,10 @@ export class ChannelLoading {
   reread(): Promise<readonly Channel[]> {
     return this.loads.run(async (signal) => {
       const missing = this.missingIds();
+      const wasAsking = this.awaitedIds.length > 0; // by the load that ends now
       await flushPlaylistCacheWrites();
       if (await this.loadFromCache(signal, true)) {
-        void this.getMissing(startRenewal(missing), signal);
+        void (wasAsking ? this.renew(signal) : this.getMissing(startRenewal(missing), signal));
         return this.holder.channels;
       }
       return this.loadFromNetwork(signal);
@@ -198,12 +201,13 @@ export class ChannelLoading {
   }
 
   /** The viewer has an old list, and goes on with it until the sources have answered. */
-  private async renew(onRenewed: () => void, signal: AbortSignal): Promise<void> {
+  private async renew(signal: AbortSignal): Promise<void> {
     const run = startRenewal();
+    this.awaitedIds = enabledSources().map(({ id }) => id);
     run.loads.ask();
     await run.loads.enough();
     if (!(await this.install(run, signal))) return;
-    onRenewed();
+    this.onRenewed();
     await this.getMissing(run, signal);
   }
 

@@ -144,6 +144,24 @@ test('a start shows an old list until its sources have given another', async () 
   expect([names(last.channels), requests]).toEqual([['One', 'Two'], ['a.tv']]); // not asked again at once
 });
 
+test('a list that is being renewed is renewed also when the viewer chooses other countries meanwhile', async () => {
+  const list = (token: string) =>
+    playlist('', ['Eins', '|DE| SPORT', `http://s/1?token=${token}`], ['Un', '|FR| SPORT', 'http://s/2']);
+  hosts.set('a.tv', list('old'));
+  setSources({ id: 'a' });
+  await new ChannelStore().load();
+  await flushPlaylistCacheWrites();
+  StorageService.setLiveCountries(['FR']);
+  await expirePlaylistCache();
+  hosts.set('a.tv', () => new Promise(() => {}));
+  const store = new ChannelStore();
+  await store.load(undefined, undefined, () => {});
+  hosts.set('a.tv', list('new'));
+  await store.setLiveCountries(['DE']);
+  expect(names(store.channels)).toEqual(['Eins']);
+  await vi.waitFor(() => expect(store.channels[0]?.url).toBe('http://s/1?token=new'));
+});
+
 test('a source that answers with an empty playlist keeps its channels when the viewer reloads, and in the cache', async () => {
   hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
   hosts.set('b.tv', playlist('', ['Two', 'B', 'http://s/2']));
