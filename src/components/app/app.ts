@@ -16,6 +16,7 @@ import { installBoxClosing } from '../toolkit/close-box';
 import { watchDoubleClicks } from '../toolkit/double-click';
 import { pageElement } from '../toolkit/elements';
 import { KeyInput } from '../toolkit/key-input';
+import { ignoreTrembling } from '../toolkit/resting-pointer';
 import { renewStuckPictures } from '../toolkit/stuck-pictures';
 import { showToast } from '../toolkit/toast';
 import { DataLoader } from './data-loader';
@@ -116,6 +117,7 @@ export class App {
 
   private listenToPointer(): void {
     document.documentElement.classList.add('pointer', 'keys-active'); // until the pointer moves
+    ignoreTrembling(); // before all that follow the pointer
     const back = () => this.keys.handleKey('back');
     mountPointerBack(() => {
       if (!this.views.shown.view.pointerBack?.()) back();
