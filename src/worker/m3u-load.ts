@@ -1,5 +1,6 @@
 /** Downloads and reads one playlist; its channels leave in batches while the download still runs. */
 import {
+  ANEW,
   FetchTextError,
   type RequestLimits,
   readBody,
@@ -100,7 +101,7 @@ class M3ULoad {
   }
 
   private async load(limits: RequestLimits): Promise<M3ULoadResult> {
-    const response = await requestBody(this.request.url, limits);
+    const response = await requestBody(this.request.url, limits, ANEW);
     this.course.stage = 'read';
     const data = response.body ? await this.readPieces(response) : await this.readWhole(response);
     if (this.countersText() !== this.lastSent) this.sendProgress();

@@ -36,6 +36,16 @@ test('a guide that names its channels last is read twice, and counted once', asy
   expect([metrics.attempts, await guide.requests()]).toEqual([2, 2]);
 });
 
+test('a guide is asked for anew, however long its server lets browsers keep it', async () => {
+  const guide = await sendGuide();
+  const titleOf = async (title: string) => {
+    const headers = { 'Cache-Control': 'max-age=86400' };
+    await guide.answer({ status: 200, headers, body: `<tv>${programmeXml('1', title)}</tv>` });
+    return (await requestXMLTVLoad(guide.url)).data.programmes['1']?.[0]?.title;
+  };
+  expect([await titleOf('Today'), await titleOf('Tomorrow')]).toEqual(['Today', 'Tomorrow']);
+});
+
 test.each<[string, Answer, object]>([
   ['refuses', { status: 404 }, { stage: 'fetch', reason: 'http' }],
   ['falls silent', { status: 200, stall: 'body' }, { stage: 'read', reason: 'timeout' }],

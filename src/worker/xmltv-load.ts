@@ -8,7 +8,7 @@ import {
   type XMLTVParseStats,
   type XMLTVSink,
 } from '../services/guide/xmltv-parser';
-import { type RequestLimits, readBody, requestBody, withinTime } from '../services/net/bounded-request';
+import { ANEW, type RequestLimits, readBody, requestBody, withinTime } from '../services/net/bounded-request';
 import { nextTurn } from '../services/timing/waiting';
 import { LoadCourse, LoadError, type LoadFailureDetails, type LoadTransport } from './load-course';
 
@@ -142,7 +142,7 @@ class XMLTVPass {
   }
 
   private async load(url: string, limits: RequestLimits): Promise<Pick<XMLTVLoadResult, 'data' | 'packed'>> {
-    const response = await requestBody(url, limits);
+    const response = await requestBody(url, limits, ANEW);
     this.course.stage = 'read';
     this.emit({ kind: 'reset', attempt: this.attempt });
     if (response.body) await this.readPieces(response);

@@ -72,6 +72,9 @@ export async function withinTime<Result>(
   }
 }
 
+/** For what changes every day: some servers let browsers keep it for longer. */
+export const ANEW: RequestInit = { cache: 'no-cache' };
+
 /** An answer with a success status; any other fails. */
 export async function requestBody(
   url: string,
