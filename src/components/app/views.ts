@@ -143,6 +143,7 @@ function catalog(app: App, kind: CatalogKind): ViewEntry<CatalogView> {
       const account = activeXtreamAccount();
       if (account) watchOpening(view.open(account), `${name} open failed`, kind);
     },
+    onShown: () => view.onShown(),
     onHidden: () => view.onHidden(),
     onAccountChanged: (account) =>
       watchOpening(view.open(account), `${name} reopen failed`, `${kind}_reopen`),

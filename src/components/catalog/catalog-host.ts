@@ -151,6 +151,7 @@ export interface HomePart {
   handleAction(action: KeyAction): boolean;
   goToTop(): void;
   clearFocusRing(): void;
+  updateTabBar(): void;
   resumeFocusRing(): void;
 }
 

@@ -9,6 +9,7 @@ import { visibilityKey } from '../../services/catalog/visible-index';
 import { createLogger, elapsedSince } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import type { AppView } from '../app/app-view';
+import { setTabBarBackdrop } from '../toolkit/bar-backdrop';
 import type { KeyAction } from '../toolkit/key-action';
 import { areKeysInUse } from '../toolkit/key-input';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
@@ -135,6 +136,12 @@ export class CatalogView implements AppView, CatalogHost {
 
   deactivate(): void {
     this.endRequests();
+  }
+
+  /** All is as it was left, but for the tab bar, which another view had. */
+  onShown(): void {
+    if (this.mode === 'detail') setTabBarBackdrop('', true);
+    else if (this.mode === 'genres') this.home.updateTabBar();
   }
 
   /** Another view takes its place. */

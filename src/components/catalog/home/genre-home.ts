@@ -162,6 +162,15 @@ export class GenreHome {
     this.drawFocus();
   }
 
+  /** The bar over the page is lit by its picture. */
+  updateTabBar(): void {
+    // Another section may be in front while something still arrives here.
+    if (!this.isShown || !this.element.checkVisibility()) return;
+    const isCovered = this.grid.source || this.rows.side.isOpen || this.picker.isOpen;
+    const picture = isCovered ? '' : this.rows.picture;
+    setTabBarBackdrop(picture, picture !== '');
+  }
+
   /** The home has the focus again. */
   resumeFocusRing(): void {
     this.isAway = false;
@@ -200,14 +209,6 @@ export class GenreHome {
       html`${this.handlers.fourKActive?.() ? chip(UHD_ICON, translate('genre.fourKOnlyChip')) : null}
         ${this.isWatchlistMode ? chip(BOOKMARK_PLUS_ICON, translate('genre.watchlistModeChip')) : null}`,
     );
-  }
-
-  private updateTabBar(): void {
-    // Another section may be in front while something still arrives here.
-    if (!this.isShown || !this.element.checkVisibility()) return;
-    const isCovered = this.grid.source || this.rows.side.isOpen || this.picker.isOpen;
-    const picture = isCovered ? '' : this.rows.picture;
-    setTabBarBackdrop(picture, picture !== '');
   }
 
   private get isShown(): boolean {

@@ -228,6 +228,10 @@ export class HomeKeeper implements HomePart {
     this.screen?.clearFocusRing();
   }
 
+  updateTabBar(): void {
+    this.screen?.updateTabBar();
+  }
+
   resumeFocusRing(): void {
     this.screen?.resumeFocusRing();
   }
