@@ -1,6 +1,7 @@
 /** Fits a list from the cache to what is known now. */
-import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
+import type { CatchupDescriptor, Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { parseXtreamStreamUrl } from '../streams/xtream-urls';
 import { eachInTurns } from '../timing/page-turns';
 
 export interface SourceLists {
@@ -25,6 +26,36 @@ export function partOfSource(
   const channels = lists.channels.filter(isOfSource);
   const guides = lists.epgSources.filter((guide) => guide.kind === 'm3u' && isOfSource(guide));
   return channels.length ? { channels, epgUrls: guides.map(({ url }) => url) } : null;
+}
+
+const ARCHIVE_FIELDS = [
+  'catchup',
+  'catchupSource',
+  'catchupDays',
+  'catchupStreamId',
+  'catchupAccountId',
+  'catchupTimeZone',
+  'catchupTimeOffsetMinutes',
+] as const satisfies (keyof CatchupDescriptor)[];
+
+/** Takes over what was known of the archive that an account has of its channels. */
+export function* keepArchive(
+  channels: readonly Channel[],
+  known: readonly Channel[],
+  accountId: string,
+): Generator<void, void> {
+  // The format of the streams, which their addresses end in, may have changed since.
+  const streamOf = ({ url }: Channel) => parseXtreamStreamUrl(url)?.streamId ?? url;
+  const archived = new Map<string, Channel>();
+  yield* eachInTurns(known, (channel) => {
+    if (channel.catchupAccountId === accountId) archived.set(streamOf(channel), channel);
+  });
+  yield* eachInTurns(archived.size ? channels : [], (channel) => {
+    const former = archived.get(streamOf(channel));
+    for (const field of ARCHIVE_FIELDS) {
+      if (former?.[field] !== undefined) Object.assign(channel, { [field]: former[field] });
+    }
+  });
 }
 
 function cutItems<Item extends { playlistIds: string[] }>(

@@ -49,7 +49,7 @@ interface SourceRun {
   readonly loads: SourceLoads;
   /**
    * The viewer has an older list. What that holds of a source stays until the source has given its channels. Otherwise
-   * that goes only for sources that answer without a channel, and the channels of those that fail are missing.
+   * it only fills up what sources answer, and the channels of those that fail are missing.
    */
   isRenewal: boolean;
   /** The older list, once it is needed. */
@@ -236,10 +236,10 @@ export class ChannelLoading {
     loads.hasNews = false;
     let merged: SourceLists = NOTHING;
     if (loads.hasAnswers || !isRenewal) {
-      const { emptyIds } = loads;
-      if (isRenewal ? !loads.isWhole : emptyIds.length) run.known ??= await readPlaylistCache(true);
+      const { poorIds } = loads;
+      if (isRenewal ? !loads.isWhole : poorIds.length) run.known ??= await readPlaylistCache(true);
       const known = run.known ?? NOTHING;
-      merged = await loads.merge(isRenewal ? known : cutToSources(known, new Set(emptyIds)));
+      merged = await loads.merge(isRenewal ? known : cutToSources(known, new Set(poorIds)));
     }
     if (signal.aborted) return false;
     this.awaitedIds = missing.awaitedIds;

@@ -472,6 +472,25 @@ test("an account's playlist keeps its live channels, and its archive is marked",
   ]);
 });
 
+test('the archive stays known while the provider gives nothing but its playlist, in another format', async () => {
+  const playlistAs = (format: string) =>
+    playlist('', ['Eins', 'A', `http://archive.tv/live/u/p/1.${format}`], ['Drei', 'A', 'http://s/3']);
+  hosts.set('archive.tv', xtreamAnswer(playlistAs('m3u8')));
+  setSources(account('archive'));
+  const store = new ChannelStore();
+  const { catchupDays, catchupSource, catchupTimeZone } = (await store.load())[0]!;
+  expect([catchupDays, catchupTimeZone]).toEqual([4, 'Europe/Rome']);
+  await flushPlaylistCacheWrites();
+  hosts.set('archive.tv', ({ pathname }) =>
+    pathname === '/get.php' ? playlistAs('ts')() : new Response('', { status: 500 }),
+  );
+  await store.refresh();
+  expect((await nextStart()).channels).toMatchObject([
+    { url: 'http://archive.tv/live/u/p/1.ts', catchupDays, catchupSource, catchupTimeZone },
+    { name: 'Drei', catchupSource: '' },
+  ]);
+});
+
 test.each([
   ['fails', () => new Response('', { status: 500 })],
   ['is empty', () => new Response('#EXTM3U')],

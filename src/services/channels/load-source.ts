@@ -24,15 +24,20 @@ const logger = createLogger('Playlist');
 /** The address of a link answers, but with something else. */
 export class NoPlaylistError extends Error {}
 
+export interface SourceAnswer extends PlaylistParseResult {
+  /** The account didn't tell which of the channels its archive keeps. */
+  lacksArchive?: boolean;
+}
+
 /** @param load number of the source in this run, for the log */
 export async function loadSource(
   source: PlaylistSource,
   load: number,
   timeoutMs: number,
   onProgress: (progress: M3ULoadProgress) => void,
-): Promise<PlaylistParseResult> {
+): Promise<SourceAnswer> {
   const credentials = sourceCredentials(source);
-  const result = credentials
+  const result: SourceAnswer = credentials
     ? await new XtreamSourceLoad(credentials, source.id, load, timeoutMs, onProgress).run()
     : (await loadM3UStream(source.url, timeoutMs, undefined, '', onProgress)).data;
   if (result.issues.length) {
@@ -67,7 +72,7 @@ class XtreamSourceLoad {
     this.client = createXtreamClient(credentials, sourceId);
   }
 
-  async run(): Promise<PlaylistParseResult> {
+  async run(): Promise<SourceAnswer> {
     const { client, credentials, sourceId } = this;
     const output = await this.liveOutput();
     const catalog = await this.loadLiveCatalog();
@@ -78,7 +83,7 @@ class XtreamSourceLoad {
         : await this.fallBack(playlist, output, catalog);
     if (!result.channels.length) await this.failIfLost();
     await applyXtreamCatchup(result.channels, { client, credentials, sourceId, output, streams });
-    return result;
+    return { ...result, lacksArchive: !catalog.available && !streams.length };
   }
 
   /** Some providers have empty lists for a login that they no longer serve. */

@@ -1,14 +1,14 @@
 /** Asks every enabled source for its channels, and merges what they hold into one list. */
 import { createLogger, elapsedSince } from '../log/logger';
 import { hostOf } from '../net/host-gate';
-import type { Channel, EpgSource, PlaylistParseResult } from '../playlist/channel';
+import type { Channel, EpgSource } from '../playlist/channel';
 import type { M3ULoadProgress } from '../playlist/m3u-load-client';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { answerWithin } from '../timing/waiting';
-import { partOfSource, type SourceLists } from './cached-channels';
-import { loadSource, NoPlaylistError } from './load-source';
+import { keepArchive, partOfSource, type SourceLists } from './cached-channels';
+import { loadSource, NoPlaylistError, type SourceAnswer } from './load-source';
 
 export interface PlaylistLoadProgress {
   /** From 1, among the enabled sources. */
@@ -37,11 +37,14 @@ const LOAD_TIMEOUT_MS = 60_000;
 /** How long a provider that has several of the sources may take for one before it is asked for the next. */
 const TURN_MS = 5000;
 
+/** What a list is merged from. */
+type SourceChannels = Pick<SourceAnswer, 'channels' | 'epgUrls' | 'lacksArchive'>;
+
 const logger = createLogger('Playlist');
 
 /** The enabled sources on their way into one list. All providers are asked at once, and none waits for another. */
 export class SourceLoads {
-  private readonly results = new Map<PlaylistSource, PlaylistParseResult>();
+  private readonly results = new Map<PlaylistSource, SourceAnswer>();
   private readonly failures = new Map<PlaylistSource, unknown>();
   private readonly running = new Map<PlaylistSource, Promise<void>>();
   private readonly lastOfProvider = new Map<string, Promise<void>>();
@@ -67,14 +70,13 @@ export class SourceLoads {
 
   /** Nothing of an earlier list is needed. */
   get isWhole(): boolean {
-    return this.sources.every((source) => this.results.get(source)?.channels.length);
+    return this.results.size === this.sources.length && !this.poorIds.length;
   }
 
-  /** Those that have answered without a channel. */
-  get emptyIds(): string[] {
-    return this.sources.flatMap((source) =>
-      this.results.get(source)?.channels.length === 0 ? source.id : [],
-    );
+  /** Those that have answered without something that an earlier list may have. */
+  get poorIds(): string[] {
+    const isPoor = ({ channels, lacksArchive }: SourceAnswer) => !channels.length || lacksArchive;
+    return Array.from(this.results).flatMap(([{ id }, answer]) => (isPoor(answer) ? id : []));
   }
 
   get isAsking(): boolean {
@@ -119,19 +121,22 @@ export class SourceLoads {
 
   /**
    * What has come so far, in the order of the sources.
-   * @param known an earlier list, which stands in for the sources that have given nothing: a provider in trouble may
-   * answer with an empty playlist
+   * @param known an earlier list, which stands in for what the sources have not given: a provider in trouble may
+   * answer with an empty playlist, or not tell what its archive keeps
    */
   async merge(known: SourceLists = { channels: [], epgSources: [] }): Promise<SourceLists> {
     const merge = new SourceMerge();
     const results = this.sources.map((source) => {
       const given = this.results.get(source);
-      const result = given?.channels.length ? given : (partOfSource(known, source.id) ?? given);
+      const result: SourceChannels | undefined = given?.channels.length
+        ? given
+        : (partOfSource(known, source.id) ?? given);
       return { source, result, tellGain: this.completions.get(source) };
     });
     this.completions.clear();
     for (const { source, result, tellGain } of results) {
       if (!result) continue;
+      if (result.lacksArchive) await runInTurns(keepArchive(result.channels, known.channels, source.id));
       const gain = await merge.add(source, result);
       tellGain?.(gain);
     }
@@ -233,10 +238,7 @@ export class SourceMerge {
   readonly epgSources: EpgSource[] = [];
   private readonly byUrl = new Map<string, Channel>();
 
-  async add(
-    source: PlaylistSource,
-    result: Pick<PlaylistParseResult, 'channels' | 'epgUrls'>,
-  ): Promise<SourceGain> {
+  async add(source: PlaylistSource, result: SourceChannels): Promise<SourceGain> {
     const channelsBefore = this.channels.length;
     const guidesBefore = this.epgSources.length;
     await runInTurns(eachInTurns(result.channels, (channel) => this.addChannel(source.id, channel)));
