@@ -1,10 +1,12 @@
 import '../../../css/channels.css';
 import { expect, test, vi } from 'vitest';
+import { channelStore } from '../../services/channels/channel-store';
 import { newChannel } from '../../services/playlist/channel';
+import { StorageService } from '../../services/storage/storage-service';
 import { html } from '../toolkit/html';
 import { morph } from '../toolkit/morph';
 import { LateLogos, onLogoFailure } from './channel-logos';
-import { channelRow } from './channel-row';
+import { channelRow, emptyListMessage } from './channel-row';
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
 
@@ -41,4 +43,13 @@ test('a field in place of the name shows whole, whatever is on', () => {
   const list = document.body.appendChild(document.createElement('div'));
   morph(list, channelRow(row, html``));
   expect(list.querySelector('.channel-heading')!.clientHeight).toBeGreaterThanOrEqual(60);
+});
+
+test('an empty list blames its source only when that has no channels at all', async () => {
+  StorageService.setPlaylists([{ id: 'a', url: 'http://a.tv' }]);
+  StorageService.setPlaylistFailStreaks({ a: 1 });
+  expect(emptyListMessage('')).toBe('channel.sourceFailed');
+  const channel = { ...newChannel('One', 'http://s/1'), playlistIds: ['a'] };
+  await channelStore.holdChannels({ channels: [channel], epgSources: [] }, () => true);
+  expect(emptyListMessage('a')).toBe('channel.empty');
 });

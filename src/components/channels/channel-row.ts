@@ -10,7 +10,7 @@ import type { RecentCatchupItem } from '../../services/channels/recently-watched
 import { clamp } from '../../services/clamp';
 import { formatPlaybackTime } from '../../services/guide/guide-clock';
 import { channelHealth } from '../../services/health/channel-health';
-import type { Channel } from '../../services/playlist/channel';
+import { ALL_CHANNELS, type Channel } from '../../services/playlist/channel';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { html, type SafeMarkup } from '../toolkit/html';
@@ -104,6 +104,7 @@ function healthDot(channel: Channel): SafeMarkup | null {
 /** Why a list without a row has none. `source` is the one whose tab is selected; '' for all. */
 export function emptyListMessage(source: string): MessageKey {
   if (channelStore.allSourcesDisabled) return 'channel.noEnabledSources';
+  if (channelStore.getGroupCount(ALL_CHANNELS, source) > 0) return 'channel.empty'; // there are others
   const reasons = StorageService.getPlaylists()
     .filter((playlist) => isSourceEnabled(playlist) && (!source || playlist.id === source))
     .map(({ id }) => channelStore.missingReason(id));
