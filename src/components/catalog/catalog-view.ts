@@ -8,6 +8,7 @@ import type { TitleGroup } from '../../services/catalog/title-group';
 import { visibilityKey } from '../../services/catalog/visible-index';
 import { createLogger, elapsedSince } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { StorageService } from '../../services/storage/storage-service';
 import type { AppView } from '../app/app-view';
 import { setTabBarBackdrop } from '../toolkit/bar-backdrop';
 import type { KeyAction } from '../toolkit/key-action';
@@ -193,7 +194,9 @@ export class CatalogView implements AppView, CatalogHost {
     this.page.endRequests();
   }
 
+  /** Categories alone are there at once: only the home waits for an index. */
   private async announceFirstLoad(account: PlaylistSource, signal: AbortSignal): Promise<void> {
+    if (StorageService.getCatalogHomeMode() === 'categories') return;
     const need = await catalogIndexRefreshNeed(account, this.kind.catalogKind).catch(() => 'due');
     if (need !== 'missing' || signal.aborted || !this.browse.isLoading) return;
     this.browse.renderLoading(true);

@@ -5,7 +5,7 @@
 
 import { MINUTE } from '../../config/durations';
 import { leadingNumber } from '../catalog/catalog-entry';
-import { asRecord, isFiniteNumber, isString, recordsOf, plainText as text } from '../json-values';
+import { asRecord, isFiniteNumber, isRecord, isString, recordsOf, plainText as text } from '../json-values';
 
 export interface XtreamAccountInfo {
   auth: boolean;
@@ -254,7 +254,7 @@ export function readVodStreams(answer: unknown, accountId: string): XtreamVodStr
 
 export function readVodInfo(answer: unknown): XtreamVodInfo | null {
   const info = isObject(answer) ? answer.info : null;
-  if (!isObject(info)) return null;
+  if (!isRecord(info)) return null; // an empty list says that there is nothing
   const releaseDate = text(first(info, 'releasedate', 'release_date'));
   return {
     plot: text(info.plot),
