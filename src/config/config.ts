@@ -226,6 +226,11 @@ const values = {
     COLLECTION_PICKER_MIN_TITLES: 3,
     POPULAR_TITLE_CAP: 50,
     IMDB_TITLE_CAP: 250,
+    /**
+     * Until the categories take the place of a home that is still being made: where a provider has no whole listing, its
+     * categories are read one after another, which takes minutes.
+     */
+    HOME_PATIENCE_MS: 20_000,
     /** Between two wheel steps of the catalogue home, and the movement that makes one. */
     WHEEL_STEP_MS: 160,
     WHEEL_THRESHOLD_PX: 40,

@@ -27,6 +27,7 @@ beforeAll(() => StorageService.init());
 
 beforeEach(async () => {
   Object.assign(CONFIG.TMDB, { PROXY_URL: provider, BASE_URL: `${provider}/tmdb` });
+  Object.assign(CONFIG.TMDB, { HOME_PATIENCE_MS: 20_000 });
   StorageService.clearAll();
   await Promise.all([clearAllCaches(), StorageService.clearUserData(), setAnswer('/player_api.php', null)]);
   clearCatalogIndexCaches();
@@ -61,6 +62,21 @@ test('leaving and entering again during the first build ends on the home, and th
   void view.open(account('a'));
   expect(home()).not.toBeNull(); // in the same turn
   expect(asked).not.toHaveBeenCalled();
+});
+
+test('a library that takes minutes leaves the viewer with the categories, and waits behind them', async () => {
+  Object.assign(CONFIG.TMDB, { HOME_PATIENCE_MS: 100 });
+  await setAnswer('*action=get_vod_streams', { delayMs: 1500 });
+  await view.open(account('a'));
+  expect(container.querySelector('.catalog-browse')).not.toBeNull();
+  view.onHidden();
+  view.deactivate();
+  view.resumeSession();
+  await expect.poll(() => view.home.genreCatalog).not.toBeNull();
+  expect(home()).toBeNull();
+  view.onBack();
+  expect(home()).not.toBeNull();
+  await setAnswer('*action=get_vod_streams', null);
 });
 
 test('the settings, opened while the library loads, only interrupt that', async () => {

@@ -3,12 +3,14 @@
  * the frame around them: whose titles they are, what shows, where keys and Back lead.
  */
 
+import { CONFIG } from '../../config/config';
 import { catalogIndexRefreshNeed } from '../../services/catalog/catalog-index';
 import type { TitleGroup } from '../../services/catalog/title-group';
 import { visibilityKey } from '../../services/catalog/visible-index';
 import { createLogger, elapsedSince } from '../../services/log/logger';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
+import { answerWithin } from '../../services/timing/waiting';
 import type { AppView } from '../app/app-view';
 import { setTabBarBackdrop } from '../toolkit/bar-backdrop';
 import type { KeyAction } from '../toolkit/key-action';
@@ -113,7 +115,8 @@ export class CatalogView implements AppView, CatalogHost {
     this.browse.restart();
     this.browse.renderLoading();
     void this.announceFirstLoad(account, signal);
-    const showsHome = await this.home.openGenreHome(account, signal);
+    const opening = this.home.openGenreHome(account, signal);
+    const showsHome = await answerWithin(CONFIG.TMDB.HOME_PATIENCE_MS, opening, false);
     log.info(
       'Catalog landing ready',
       'event=catalog.open.landing',

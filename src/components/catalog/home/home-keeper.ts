@@ -74,7 +74,8 @@ export class HomeKeeper implements HomePart {
     if (!this.build) {
       this.build = new HomeBuild(account, this.host.kind, this.titleRecommendations, {
         onRows: (isQuiet) => {
-          if (!isQuiet || this.host.mode === 'genres') this.showGenreHome();
+          // One that took too long waits behind the categories: Back leads to it.
+          if (this.host.mode === 'genres' || (!isQuiet && this.host.browse.isLoading)) this.showGenreHome();
         },
       });
     }
@@ -97,7 +98,7 @@ export class HomeKeeper implements HomePart {
   resume(signal: AbortSignal): void {
     const { build } = this;
     if (build?.isCurrent) void build.refresh(signal);
-    else if (build?.rows) void build.build(signal, true);
+    else void build?.build(signal, true);
   }
 
   private forget(): void {
