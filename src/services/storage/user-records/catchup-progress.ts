@@ -5,6 +5,7 @@ import { DAY, MINUTE } from '../../../config/durations';
 import { copyValue, type UserData } from '../user-data';
 import { type CatchupProgress, programmeKey } from '../user-data-records';
 import type { StoredCatchupProgress } from '../user-datasets';
+import { surplusKeys } from './newest-entries';
 
 /** Guide address to minutes. */
 type GuideOffsets = Readonly<Record<string, number>>;
@@ -15,9 +16,9 @@ export function catchupRecords(data: UserData) {
     new Map([...data.entries('catchupProgress')].filter(([, entry]) => entry.expiresAt > now));
 
   const store = (key: string, progress: StoredCatchupProgress): void => {
-    const others = [...data.entries('catchupProgress')].filter(([otherKey]) => otherKey !== key);
-    others.sort(([, a], [, b]) => b.updatedAt - a.updatedAt);
-    const surplus = others.slice(CONFIG.CATCHUP.MAX_PROGRESS_ENTRIES - 1).map(([otherKey]) => otherKey);
+    const { MAX_PROGRESS_ENTRIES } = CONFIG.CATCHUP;
+    const entries = data.entries('catchupProgress');
+    const surplus = surplusKeys(entries, key, MAX_PROGRESS_ENTRIES, ({ updatedAt }) => updatedAt);
     data.change('catchupProgress', [[key, progress]], surplus);
   };
 

@@ -13,6 +13,10 @@ import {
   type VersionFactsRecord,
 } from '../user-data-records';
 import type { DatasetName, DatasetValue } from '../user-datasets';
+import { surplusKeys } from './newest-entries';
+
+/** Streams and files can be measured again, and every start reads what is stored of them. */
+const MAX_MEASURED = 1000;
 
 export function preferenceRecords(data: UserData) {
   const read = <Name extends DatasetName>(
@@ -26,6 +30,14 @@ export function preferenceRecords(data: UserData) {
   };
   const write = <Name extends DatasetName>(name: Name, key: string, value: DatasetValue<Name>): void => {
     if (key) data.change(name, [[key, value]]);
+  };
+  const writeMeasured = <Name extends DatasetName>(
+    name: Name,
+    key: string,
+    value: DatasetValue<Name>,
+    timeOf: (value: DatasetValue<Name>) => number,
+  ): void => {
+    if (key) data.change(name, [[key, value]], surplusKeys(data.entries(name), key, MAX_MEASURED, timeOf));
   };
 
   return {
@@ -58,10 +70,11 @@ export function preferenceRecords(data: UserData) {
       const { width, height } = resolution;
       const known = data.entries('streamResolutions').get(key);
       if (!width || !height || (known?.width === width && known.height === height)) return;
-      write('streamResolutions', key, resolution);
+      writeMeasured('streamResolutions', key, resolution, ({ measuredAt }) => measuredAt);
     },
 
     getVersionFacts: (key: string): VersionFactsRecord | null => read('versionFacts', key),
-    setVersionFacts: (key: string, facts: VersionFactsRecord): void => write('versionFacts', key, facts),
+    setVersionFacts: (key: string, facts: VersionFactsRecord): void =>
+      writeMeasured('versionFacts', key, facts, ({ probedAt }) => probedAt),
   };
 }

@@ -5,6 +5,12 @@ import { isPlaybackFinished } from '../../catalog/playback-finished';
 import { copyValue, type UserData } from '../user-data';
 import { itemKey, type ResumePoint, type WatchHistoryEntry, type WatchlistEntry } from '../user-data-records';
 
+/**
+ * A series that goes on asks its provider for all episodes. These are for when it doesn't answer: hundreds, stored every
+ * few seconds and read at each start, would cost more than they are worth.
+ */
+const MAX_QUEUED_EPISODES = 20;
+
 /** Versions of one title are items of their own, but share one point. */
 export function resumeRecords(data: UserData) {
   const siblingsOf = (point: ResumePoint): string[] =>
@@ -27,7 +33,8 @@ export function resumeRecords(data: UserData) {
       const key = itemKey(point);
       // A look into another version must not cost the place where the first one stopped.
       const siblings = isFinished || isBegun ? siblingsOf(point) : [];
-      if (isBegun && !isFinished) data.change('resume', [[key, point]], siblings);
+      const episodeQueue = point.episodeQueue?.slice(0, MAX_QUEUED_EPISODES);
+      if (isBegun && !isFinished) data.change('resume', [[key, { ...point, episodeQueue }]], siblings);
       else data.change('resume', [], [key, ...siblings]);
     },
 

@@ -1,9 +1,16 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { VodPlayback } from '../../catalog/vod-playback';
 import { newChannel } from '../../playlist/channel';
 import { streamKey, urlKey } from '../../sources/stream-keys';
 import { awaitRequest, PersistenceDb } from '../persistence-db';
 import { createStorageService, type StorageService } from '../storage-service';
-import type { CatchupProgress, ResumePoint, WatchHistoryEntry, WatchlistEntry } from '../user-data-records';
+import type {
+  CatchupProgress,
+  ResumePoint,
+  VersionFactsRecord,
+  WatchHistoryEntry,
+  WatchlistEntry,
+} from '../user-data-records';
 
 const NAME = 'user-records-test';
 const DAY = 86_400_000;
@@ -231,4 +238,21 @@ test('of catch-up progress only the newest 500 are kept', () => {
   service.setCatchupProgress({ ...programme, updatedAt: 500 }, 7);
   const kept = service.getAllCatchupProgress(0);
   expect([kept.length, kept[0]!.updatedAt, kept.at(-1)!.updatedAt]).toEqual([500, 500, 1]);
+});
+
+test('what every start reads stays small: the facts of 1000 films, and 20 episodes to come', () => {
+  const facts = { width: 1920, height: 1080 } as VersionFactsRecord;
+  const stored = Array.from({ length: 1000 }, (_, i) => ({ ...facts, probedAt: i }));
+  localStorage.setItem('iptv_version_facts', JSON.stringify({ ...stored }));
+  const service = createStorageService(async () => null);
+  service.setVersionFacts('new', { ...facts, probedAt: 1000 });
+  expect(['0', '1', 'new'].map((key) => service.getVersionFacts(key)?.probedAt)).toEqual([
+    undefined,
+    1,
+    2000,
+  ]);
+
+  const episodeQueue = stored.map((_, i) => ({ itemId: `${i}` }) as VodPlayback);
+  service.setResume({ ...film, kind: 'episode', episodeQueue });
+  expect(service.getResume('a', 'episode', '1')?.episodeQueue).toEqual(episodeQueue.slice(0, 20));
 });
