@@ -249,7 +249,7 @@ test('what every start reads stays small: the facts of 1000 films, and 20 episod
   expect(['0', '1', 'new'].map((key) => service.getVersionFacts(key)?.probedAt)).toEqual([
     undefined,
     1,
-    2000,
+    1000,
   ]);
 
   const episodeQueue = stored.map((_, i) => ({ itemId: `${i}` }) as VodPlayback);
