@@ -164,6 +164,18 @@ test('back from the player, the page of a title shows whole at once', async () =
   expect(getComputedStyle(container.querySelector('.detail-facts')!).opacity).toBe('1');
 });
 
+test('a search box that is closed again leaves the page as it was, whatever was hidden on it', async () => {
+  await view.open(account('a'));
+  await view.versions.openGroup(view.home.genreCatalog!.groups[0]!);
+  view.resumeSession();
+  expect(view.mode).toBe('detail');
+  view.onHidden(); // for the player
+  view.refreshPlaybackState();
+  StorageService.setHiddenVersionTags('a', ['XX']);
+  view.resumeSession();
+  expect(view.mode).toBe('detail');
+});
+
 test('the focus stays marked when a question covers the resting pointer', async () => {
   const { classList } = document.documentElement;
   await view.open(account('a'));

@@ -58,8 +58,8 @@ export class CatalogView implements AppView, CatalogHost {
   private requestController: AbortController | null = null;
   /** The account whose home or categories were opened; a title's page can be another's. */
   private landedFor = '';
-  /** What the viewer could see when the view left the screen. */
-  private leftVisibility = '';
+  /** What the viewer could see when the view left the screen; null while it is there. */
+  private leftVisibility: string | null = null;
 
   constructor(
     readonly container: HTMLElement,
@@ -154,9 +154,12 @@ export class CatalogView implements AppView, CatalogHost {
     this.page.onHidden();
   }
 
+  /** Also when only the search box was open over it. */
   resumeSession(): void {
     if (!this.account) return;
-    if (this.visibility !== this.leftVisibility || (this.browse.isLoading && !this.requestController)) {
+    const hasChanged = this.leftVisibility !== null && this.leftVisibility !== this.visibility;
+    this.leftVisibility = null;
+    if (hasChanged || (this.browse.isLoading && !this.requestController)) {
       void this.open(this.account);
       return;
     }
@@ -174,6 +177,7 @@ export class CatalogView implements AppView, CatalogHost {
 
   /** Back from the player: what was watched has another place to go on. */
   refreshPlaybackState(): void {
+    this.leftVisibility = null;
     this.requestController ??= new AbortController();
     if (this.browse.isLoading) return;
     if (this.mode === 'detail') this.page.resume();
@@ -184,6 +188,7 @@ export class CatalogView implements AppView, CatalogHost {
 
   private beginRequests(account: PlaylistSource): AbortSignal {
     this.endRequests();
+    this.leftVisibility = null;
     this.account = account;
     this.requestController = new AbortController();
     return this.requestController.signal;
