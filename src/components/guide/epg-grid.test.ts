@@ -127,6 +127,19 @@ test('a long programme is walked through in half hours; green leads back to now,
   expect([focused(), ruler()]).toEqual(['Film 7', '11:30']);
 });
 
+test('Right never leads back: shorter programmes may lie within a long one', async () => {
+  const [long, within, late] = schedule(60, 'Film').slice(36);
+  long!.stop = noon + 480 * MINUTE;
+  late!.start = long!.stop;
+  late!.stop = noon + 540 * MINUTE;
+  schedules = { News: schedule(60, 'News'), Films: [long!, within!, late!] };
+  await open([{ name: 'News' }, { name: 'Films' }]);
+  await press(...Array<KeyAction>(6).fill('right'), 'down');
+  expect(focused()).toBe('Film 36');
+  await press('right');
+  expect(focused()).toBe('Film 38');
+});
+
 test('new programmes arrive under the focus; a channel list without the station moves it to the first', async () => {
   schedules = { News: schedule(60, 'News') };
   const channels = ['News', 'Sport'].map((name, i) => newChannel(name, `http://tv.example/${i}.ts`));

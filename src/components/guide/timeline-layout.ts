@@ -140,8 +140,12 @@ export class TimelineLayout implements GuideLayout {
       return;
     }
     const near = current ? grid.programmesBetween(tlStart - DAY, windowEnd(tlStart) + DAY) : [];
-    const neighbour = near[near.findIndex(({ start }) => start === current?.start) + direction];
-    if (!current || !neighbour) {
+    const from = current?.start ?? tlTime;
+    const neighbour =
+      direction < 0
+        ? near.findLast(({ start }) => start < from)
+        : near.find(({ start }) => start > Math.max(from, tlTime)); // others may lie within a long one, and be over
+    if (!neighbour) {
       this.moveWindow(tlStart + step, tlTime + step);
       return;
     }
