@@ -75,7 +75,7 @@ export function titleCardArt(
   return html`${poster(posterUrl(title), title.displayName, isNear)}
     ${ratingBadgeMarkup(title)}
     ${isListed ? html`<span class="title-card-listed">${raw(BOOKMARK_ICON)}</span>` : null}
-    <span class="title-card-notes">
+    <span class="title-card-notes ${resume ? 'is-above-bar' : ''}">
       ${episode && html`<span class="title-card-note">${episode.code}</span>`}
       ${hasVersionCount && count > 0 ? html`<span class="title-card-note">${translatePlural('genre.versions', count)}</span>` : null}
     </span>
