@@ -181,6 +181,17 @@ test('a channel whose one programme lasts for years leaves the guide at now', as
   expect(texts('.epg-day')).toHaveLength(3);
 });
 
+test.each(['timeline', 'list'] as const)('a %s left open overnight shows now again', async (layout) => {
+  schedules = { News: schedule(60, 'News') };
+  await open([{ name: 'News' }], layout);
+  await press('right', ...Array<KeyAction>(40).fill('up'), 'left', 'down'); // somewhere on the day before
+  expect(focused()).not.toBe('News 36');
+  vi.setSystemTime(noon + 20 * 60 * MINUTE);
+  guide.render();
+  await drawn();
+  expect(texts('.state-live :is(.epg-tl-title, .epg-programme-title)')).toEqual(['News 56']);
+});
+
 test('OK plays what is on, and sets and removes the reminder of what comes', async () => {
   schedules = { News: schedule(60, 'News') };
   await open([{ name: 'News' }]);
@@ -372,9 +383,10 @@ test('after midnight the list is that of the new day, and has at its top what is
   vi.mocked(epgStore.getNowPlaying).mockImplementation(
     (id) => schedules[id]?.find(({ start, stop }) => start <= Date.now() && Date.now() < stop) ?? null,
   );
+  vi.setSystemTime(noon + 10 * 60 * MINUTE);
   await open([{ name: 'Films' }], 'list');
-  await press('right', 'up', 'up', 'up', 'right', 'left', 'down'); // to tomorrow, and back to today
-  expect(focused()).toBe('Film 7');
+  await press('right', 'up', 'up', 'up', 'up', 'up', 'right', 'left', 'down'); // to tomorrow, and back to today
+  expect(focused()).toBe('Film 9');
   vi.setSystemTime(noon + 12 * 60 * MINUTE + 10 * MINUTE);
   guide.scrollToLive();
   await drawn();

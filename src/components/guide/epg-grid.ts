@@ -1,6 +1,6 @@
 /** The programme guide: the stations of a group and what they show, as a timeline or as a list. */
 
-import { MINUTE } from '../../config/durations';
+import { HOUR, MINUTE } from '../../config/durations';
 import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -32,6 +32,9 @@ export interface EpgGridHandlers {
   onManageReminders(): void;
 }
 
+/** Not drawn for so long, the guide was left on another evening, perhaps on a computer that has slept since. */
+const EVENING_MS = 4 * HOUR;
+
 export class EpgGrid implements AppView {
   private readonly model = new GuideModel();
   private readonly actions: ProgrammeActions;
@@ -42,6 +45,7 @@ export class EpgGrid implements AppView {
   /** The next drawing has the selected station in the middle. */
   private isEntered = false;
   private tick: ReturnType<typeof setTimeout> | undefined;
+  private drawnAt = 0;
 
   constructor(
     private readonly container: HTMLElement,
@@ -111,6 +115,9 @@ export class EpgGrid implements AppView {
   private draw(): void {
     const { container, model, menu, shown } = this;
     if (!container.checkVisibility()) return; // drawn when it is shown
+    const now = Date.now();
+    if (now - this.drawnAt > EVENING_MS) this.showToday();
+    this.drawnAt = now;
     model.follow();
     if (model.selection.isSearchOutdated) void this.search(model.selection.text);
     shown.beforeDrawing();
@@ -126,7 +133,7 @@ export class EpgGrid implements AppView {
     }
     // The line at the current time, and what is on, move by themselves.
     clearTimeout(this.tick);
-    this.tick = setTimeout(() => this.render(), MINUTE - (Date.now() % MINUTE) + 50);
+    this.tick = setTimeout(() => this.render(), MINUTE - (now % MINUTE) + 50);
   }
 
   private get shown(): GuideLayout {
@@ -219,9 +226,14 @@ export class EpgGrid implements AppView {
     this.menu.isOpen = false;
     this.model.focusCol = 'layout';
     this.isEntered = true;
-    this.model.resetDay(); // on their way to the switch, keys pass over the days
-    this.shown.showNow();
+    this.showToday(); // on their way to the switch, keys pass over the days
     this.render();
+  }
+
+  /** The next drawing does. */
+  private showToday(): void {
+    this.model.resetDay();
+    this.shown.showNow();
   }
 
   private playStation(): void {
