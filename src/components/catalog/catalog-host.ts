@@ -83,6 +83,8 @@ export interface TitleKind {
 
 /** The page of a film or of a series. */
 export interface TitlePage {
+  /** False once the page was left, even if what it drew still stands there. */
+  readonly isOpen: boolean;
   /** The page's own question or menu. */
   readonly prompt: Overlay | null;
   /** Shows a copy's page: parks the home, sets the mode, loads the details. */

@@ -176,6 +176,16 @@ test('a search box that is closed again leaves the page as it was, whatever was 
   expect(view.mode).toBe('detail');
 });
 
+test('a title found by the search and left again is no longer there when the search closes', async () => {
+  await view.open(account('a'));
+  const [first, found] = view.home.genreCatalog!.groups;
+  await view.versions.openGroup(first!);
+  await view.openGroupItem(account('a'), found!, onBack);
+  view.handleAction('back');
+  view.resumeSession();
+  expect([view.mode, home()?.isConnected]).toEqual(['genres', true]);
+});
+
 test('the focus stays marked when a question covers the resting pointer', async () => {
   const { classList } = document.documentElement;
   await view.open(account('a'));

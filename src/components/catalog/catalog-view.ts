@@ -163,6 +163,7 @@ export class CatalogView implements AppView, CatalogHost {
       void this.open(this.account);
       return;
     }
+    if (this.mode === 'detail' && !this.page.isOpen) this.wayBack()(); // it was left towards the search
     if (this.requestController) return;
     this.requestController = new AbortController();
     const { signal } = this.requestController;

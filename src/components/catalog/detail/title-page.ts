@@ -81,6 +81,10 @@ export abstract class TitlePageBase<Shown extends ShownTitle> {
     return expectedAudioLanguage(languages, currentGroup?.originalLanguage);
   }
 
+  get isOpen(): boolean {
+    return this.shown !== null;
+  }
+
   get prompt(): Overlay {
     const { menu } = this.subtitles;
     return menu.visible ? menu : this.start.prompt;
