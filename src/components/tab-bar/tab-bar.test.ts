@@ -76,6 +76,22 @@ test('a section that is gone gives way to the live list', () => {
   expect(press('select')).toEqual(['switch live', 'enter live']);
 });
 
+test.each<[string, KeyAction[], string]>([
+  ['a tab', ['right', 'right'], 'movies'],
+  ['the account', ['left'], 'account-avatar'],
+])('a load that ends while the viewer is on %s leaves the focus there', (_, keys, place) => {
+  bar.setAccounts(ACCOUNTS, 'Ann');
+  bar.focus();
+  press(...keys);
+  bar.setSections([...WITH_CATALOG]);
+  bar.setAccounts(ACCOUNTS, 'Ann');
+  bar.setActive('live');
+  expect(focused()).toBe(place);
+  bar.setSections(BASIC);
+  bar.setAccounts([], '');
+  expect(focused()).toBe('live');
+});
+
 test.each<[string, boolean, KeyAction[], boolean]>([
   ['live', false, [], true],
   ['live', false, ['right'], true],

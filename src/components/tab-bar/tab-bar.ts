@@ -95,10 +95,14 @@ export class TabBar {
     this.parts?.switcher.render();
   }
 
+  /** The focus stays where the viewer has moved it, if that is still there. */
   setSections(sections: readonly TabSection[]): void {
+    const focused = this.hasFocus ? this.sections[this.focusIndex]?.id : this.active;
     this.sections = sections;
     if (this.indexOf(this.active) < 0) this.active = 'live';
-    this.focusIndex = this.indexOf(this.active);
+    if (focused === undefined)
+      this.focusIndex = sections.length; // the account
+    else this.focusIndex = this.indexOf(this.indexOf(focused) < 0 ? this.active : focused);
     this.render();
   }
 
@@ -128,8 +132,9 @@ export class TabBar {
 
   setActive(section: string): void {
     if (section !== 'search') this.shrinkSearch();
+    const isOnTheWay = this.hasFocus && section === this.active; // the view only shows again
+    if (!isOnTheWay) this.focusIndex = Math.max(0, this.indexOf(section));
     this.active = section;
-    this.focusIndex = Math.max(0, this.indexOf(section));
     this.render();
   }
 
