@@ -54,9 +54,13 @@ function createLoader({
   atWelcome = false,
   hasQuestions = false,
   elsewhere = false,
-  showSnapshot = async () => false,
+  hasSnapshot = false,
+  showSnapshot = async () => hasSnapshot,
 } = {}): DataLoader {
-  const channelList = log.standIn<App['screens']['channelList']>('channelList', { showSnapshot });
+  const channelList = log.standIn<App['screens']['channelList']>('channelList', {
+    showSnapshot,
+    hasSnapshot,
+  });
   const app = {
     views: log.standIn('views', {
       all: [],
@@ -97,6 +101,12 @@ test('the live list opens once the channels are there, and the last channel play
   const loaded = ['channelList.showSnapshot', 'load', 'channelList.prepare'];
   const opened = ['sections.showSectionTabs false', 'views.showView channels'];
   expect(seen()).toEqual([...inReach, ...loaded, ...opened, 'playChannel 0', 'firstRunSetup.start']);
+});
+
+test('a viewer who is on the way in the list of last time is not led back when the channels are read', async () => {
+  loads();
+  await createLoader({ hasSnapshot: true }).loadData({ boot: true });
+  expect(seen().filter((call) => /^(views|load)/.test(call))).toEqual(['views.showView channels', 'load']);
 });
 
 test('the last channel plays before the others are there, and its keys wait for them', async () => {

@@ -146,7 +146,9 @@ export class DataLoader {
 
     const playsLast = plan.opensList && (await this.openLastEvening(plan));
     if (plan.signal.aborted) return;
+    let isListOpen = screens.channelList.hasSnapshot;
     const uncover = () => {
+      isListOpen = false;
       screens.channelList.endSnapshot();
       this.showProgress();
       this.releaseKeys();
@@ -170,7 +172,7 @@ export class DataLoader {
 
     await this.restoreGuide(plan);
     if (plan.signal.aborted) return;
-    this.open(plan, playsLast);
+    this.open(plan, playsLast, isListOpen);
     guide.startEpgRefresh();
     this.startSetup(plan);
     this.scheduleCatalogWarmUp();
@@ -235,12 +237,12 @@ export class DataLoader {
   }
 
   /** A viewer who has gone elsewhere meanwhile stays there. */
-  private open(plan: LoadPlan, playsLast: boolean): void {
+  private open(plan: LoadPlan, playsLast: boolean, isListOpen: boolean): void {
     const { startSection, autoPlays, hasXtream, opensEarly, fromWelcome } = plan;
     const { sections, views, reminders } = this.app;
     const { onLiveList } = this;
     if (!opensEarly) sections.showSectionTabs(hasXtream);
-    if (onLiveList) views.showView('channels');
+    if (onLiveList && !isListOpen) views.showView('channels'); // else the viewer is on the way there already
     if (!opensEarly && !fromWelcome) showToast(outcome());
     reminders.scanReminders();
     reminderStore.reschedulePending();
