@@ -118,6 +118,7 @@ export function bindVideoEvents(
   on('seeked', () => {
     log.info('seeked', ...describe());
     seeking.reconcilePendingSeek(true);
+    if (video.paused) seeking.endResync(); // it won't play
     progress.saveCatchupProgress();
     player.refreshProgress();
   });

@@ -140,6 +140,21 @@ test('an episode offers the next one at its end, over the last picture', async (
   expect(forget).toHaveBeenCalledWith('pl1', 'series', 's');
 });
 
+test('who looks for an episode when one ends is asked about the next one after that', async () => {
+  const { player } = setUpPlayer({ served: () => 20 });
+  const [one, two] = ['one', 'two'].map((name) => film(name, { kind: 'episode' })) as [
+    VodPlayback,
+    VodPlayback,
+  ];
+  player.playVod({ ...one, episodeQueue: [two], seriesEpisodes: [one, two], resumeSecs: 17.5 });
+  player.onDemand.openEpisodePanel();
+  await eventually(() => expect(video().ended).toBe(true));
+  expect(player.isEpisodePromptVisible).toBe(false);
+  player.handleAction('select'); // the one that has just ended
+  expect(player.episodePanel.visible).toBe(false);
+  expect(player.isEpisodePromptVisible).toBe(true);
+});
+
 test('the next film of the watchlist starts after ten seconds, unless something else is played', async () => {
   const { player, loader } = setUpPlayer({ served: () => 1 });
   player.playVod(film('a', { watchlistQueue: [film('Second film')] }));

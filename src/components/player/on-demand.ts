@@ -135,11 +135,18 @@ export class OnDemand {
     this.player.episodePanel.show(vod.seriesEpisodes, vod.itemId);
   }
 
+  closeEpisodePanel(): void {
+    this.player.episodePanel.hide();
+    if (this.player.state.playback.episodeEnded) this.showEpisodePrompt();
+  }
+
   playFromEpisodeList(episode: VodPlayback): void {
     const { vod } = this.player.state;
-    this.player.episodePanel.hide();
     const episodes = vod?.seriesEpisodes;
-    if (!episodes || episode.itemId === vod.itemId) return;
+    if (!episodes || episode.itemId === vod.itemId) {
+      this.closeEpisodePanel();
+      return;
+    }
     const position = episodes.findIndex(({ itemId }) => itemId === episode.itemId);
     this.player.progress.saveVodResume();
     this.player.media.recreateVideoEl();
@@ -210,10 +217,11 @@ export class OnDemand {
     });
   }
 
+  /** Waits while the viewer looks for an episode themselves. */
   private showEpisodePrompt(): void {
     const item = this.player.state.vod;
     const next = item?.episodeQueue?.[0];
-    if (!next || this.episodePrompt.visible) return;
+    if (!next || this.episodePrompt.visible || this.player.episodePanel.visible) return;
     this.episodePrompt.show({
       title: translate('player.nextEpisode'),
       message: next.title,

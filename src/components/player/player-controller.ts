@@ -155,7 +155,7 @@ export class PlayerController {
     this.layout.keepSubtitlesAbove(query('#player-osd', container));
     this.episodePanel = new EpisodePanel(container, {
       onPlay: (episode) => this.onDemand.playFromEpisodeList(episode),
-      onClose: () => this.episodePanel.hide(),
+      onClose: () => this.onDemand.closeEpisodePanel(),
     });
   }
 
