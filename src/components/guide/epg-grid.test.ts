@@ -351,6 +351,11 @@ test('the group menu narrows the stations; the tab bar takes the mark of the foc
   guide.restoreFocusRing();
   await drawn();
   expect(focused()).toBe('Groups: Arena');
+  guide.clearFocusRing(); // and another section is opened
+  guide.focusChannel(0); // until a click on the tab leads back
+  guide.scrollToLive();
+  await drawn();
+  expect(focused()).not.toBe('');
 });
 
 test('the list opens at what is on, and the first click on a station selects it', async () => {

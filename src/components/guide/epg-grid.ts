@@ -154,9 +154,10 @@ export class EpgGrid implements AppView {
     this.render();
   }
 
-  /** Selects the station of a channel when it is listed, else the first. */
+  /** The focus goes to the station of a channel when it is listed, else to the first. */
   focusChannel(index: number): void {
     const { model } = this;
+    model.isMarked = true;
     model.selectedChannelIdx = index;
     model.selectAt(Math.max(0, model.selection.find(index)));
     model.focusCol = 'channels';

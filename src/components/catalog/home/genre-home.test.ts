@@ -107,6 +107,9 @@ test('the column takes the focus and gives it back; the tab bar leaves no mark b
   isAtTabBar = false;
   home.resumeFocusRing();
   expect(focused()).toBe('Back to top');
+  home.clearFocusRing(); // and another section is opened
+  home.goToTop(); // until a click on the tab leads back
+  expect(focused()).toBe('Play');
 });
 
 test('a button of the column and a genre keep the focus when others come before them', () => {

@@ -148,8 +148,9 @@ export class GenreHome {
     return true;
   }
 
-  /** Back to how it was when it was opened. */
+  /** Back to how it was when it was opened. The focus is here, unless the tab bar has it. */
   goToTop(): void {
+    this.isAway = false;
     this.grid.close();
     this.picker.close();
     this.rows.restart();
