@@ -167,6 +167,7 @@ test('back from the player, the page of a title shows whole at once', async () =
 test('a search box that is closed again leaves the page as it was, whatever was hidden on it', async () => {
   await view.open(account('a'));
   await view.versions.openGroup(view.home.genreCatalog!.groups[0]!);
+  view.clearFocusRing();
   view.resumeSession();
   expect(view.mode).toBe('detail');
   view.onHidden(); // for the player
@@ -174,6 +175,8 @@ test('a search box that is closed again leaves the page as it was, whatever was 
   StorageService.setHiddenVersionTags('a', ['XX']);
   view.resumeSession();
   expect(view.mode).toBe('detail');
+  view.handleAction('back');
+  expect(home()!.querySelector('.focused')?.textContent).toContain('Play');
 });
 
 test('a title found by the search and left again is no longer there when the search closes', async () => {

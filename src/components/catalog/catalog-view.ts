@@ -337,7 +337,7 @@ export class CatalogView implements AppView, CatalogHost {
 
   clearFocusRing(): void {
     this.nav.clearHighlight();
-    this.home.clearFocusRing();
+    if (this.mode === 'genres') this.home.clearFocusRing();
   }
 
   dismissPrompt(): void {
