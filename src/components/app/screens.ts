@@ -4,6 +4,7 @@ import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
 import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import { channelStore } from '../../services/channels/channel-store';
+import { epgStore } from '../../services/guide/epg-store';
 import type { CatchupInfo } from '../../services/guide/guide-types';
 import { hasXtreamSource } from '../../services/sources/xtream-accounts';
 import type { LiveScope } from '../../services/stations/channel-selection';
@@ -50,7 +51,10 @@ export class Screens {
     onChannelSelect: (index, catchup, scope, mode) => this.playChannel(index, catchup, scope, mode),
     onStopPreview: () => this.endPreview(),
     onPreviewLayout: () => this.player.applyPresentation(),
-    onReload: () => void reloadSources(this.app, expirePlaylistCache),
+    onReload: () => {
+      epgStore.expire();
+      void reloadSources(this.app, expirePlaylistCache);
+    },
     onEpgMappingChanged: () => this.app.guide.scheduleEpgReload(),
     createEditor: (container, navigator, hooks) => new ChannelEditor(container, navigator, hooks),
   });

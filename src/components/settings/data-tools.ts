@@ -11,6 +11,7 @@ import {
 import { channelCustomization } from '../../services/channels/channel-customization';
 import { channelStore } from '../../services/channels/channel-store';
 import { channelCorrection, correctChannel } from '../../services/guide/channel-times';
+import { epgStore } from '../../services/guide/epg-store';
 import { channelHealth } from '../../services/health/channel-health';
 import { createLogger } from '../../services/log/logger';
 import { sourceDisplayName } from '../../services/sources/playlist-source';
@@ -115,6 +116,7 @@ export class DataTools {
   activate({ id }: HTMLElement): boolean {
     if (id === 'refresh-data') {
       void refreshCatalogIndexes();
+      epgStore.expire();
       this.view.handlers.onSave('reload');
       return true;
     }

@@ -59,6 +59,19 @@ test('a guide is fetched once, shown after a restart without a request, and rene
   expect([titleOn(NEWS, restarted), await guide.requests()]).toEqual(['Tonight', 2]);
 });
 
+test('a viewer who reloads everything gets a new guide, however young the old one is', async () => {
+  const guide = await sendGuide(programmeXml('news', 'Wrong', 0, 600));
+  await store.load([from(guide.url)], [NEWS]);
+  await guide.send(programmeXml('news', 'Right', 0, 600));
+  store.expire();
+  await store.restoreCached([from(guide.url)], [NEWS]);
+  expect(titleOn(NEWS)).toBe('Wrong');
+  await store.refresh();
+  expect(titleOn(NEWS)).toBe('Right');
+  await store.refresh();
+  expect(await guide.requests()).toBe(2);
+});
+
 test.each([
   ['down', (guide: Awaited<ReturnType<typeof sendGuide>>) => guide.answer({ status: 503 })],
   ['empty', (guide: Awaited<ReturnType<typeof sendGuide>>) => guide.send()],

@@ -70,6 +70,11 @@ export class EpgStore {
     return this.loader.load(sources, channels);
   }
 
+  /** The next refresh fetches every guide. What there is stays until then. */
+  expire(): void {
+    this.loader.expire();
+  }
+
   /** Fetches the guides that are missing or older than `maxAge` (in ms). True when new programmes came. */
   refresh(maxAge = CONFIG.EPG_REFRESH_INTERVAL): Promise<boolean> {
     return this.loader.refresh(maxAge);

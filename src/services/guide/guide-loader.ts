@@ -63,6 +63,8 @@ export class GuideLoader {
   /** The guides have changed since `onGuides` said so. */
   private isDirty = false;
   private isLoaded = false;
+  /** The viewer wants new guides, however young these are. */
+  private isExpired = false;
   /** One operation at a time. */
   private queue = new TaskQueue();
   /** The refresh that was asked for last, while nothing else waits behind it. */
@@ -113,13 +115,20 @@ export class GuideLoader {
     });
   }
 
+  /** The next refresh fetches every guide. */
+  expire(): void {
+    this.isExpired = true;
+    this.lastRefresh = null;
+  }
+
   /** True when new programmes came. One that is under way serves all who ask: a provider may take minutes to fail. */
   refresh(maxAge: number): Promise<boolean> {
     if (this.lastRefresh) return this.lastRefresh;
     const refresh = this.run(async (signal) => {
-      const due = this.sources.filter(
-        ({ url }) => this.isLacking(url) || ageOf(this.guides.get(url)!.timestamp) >= maxAge,
-      );
+      const isDue = ({ url }: EpgSource) =>
+        this.isExpired || this.isLacking(url) || ageOf(this.guides.get(url)!.timestamp) >= maxAge;
+      const due = this.sources.filter(isDue);
+      if (!signal.aborted) this.isExpired = false;
       const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
       return outcomes.includes(true);
     }).finally(() => {
