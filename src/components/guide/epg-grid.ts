@@ -1,6 +1,6 @@
 /** The programme guide: the stations of a group and what they show, as a timeline or as a list. */
 
-import { HOUR, MINUTE } from '../../config/durations';
+import { HOUR } from '../../config/durations';
 import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -12,6 +12,7 @@ import { prepareChannelVersions } from '../../services/stations/station-versions
 import { onStationsChange } from '../../services/stations/stations';
 import type { EpgLayout } from '../../services/storage/settings/appearance-settings';
 import { StorageService } from '../../services/storage/storage-service';
+import { untilNextMinute } from '../../services/timing/waiting';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { query, queryAll } from '../toolkit/elements';
@@ -133,7 +134,7 @@ export class EpgGrid implements AppView {
     }
     // The line at the current time, and what is on, move by themselves.
     clearTimeout(this.tick);
-    this.tick = setTimeout(() => this.render(), MINUTE - (now % MINUTE) + 50);
+    this.tick = setTimeout(() => this.render(), untilNextMinute());
   }
 
   private get shown(): GuideLayout {

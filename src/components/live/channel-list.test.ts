@@ -5,6 +5,7 @@ import '../../../css/channel-list.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelStore } from '../../services/channels/channel-store';
 import { recentlyWatched } from '../../services/channels/recently-watched';
+import { epgStore } from '../../services/guide/epg-store';
 import { type Channel, FAVORITES, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
@@ -49,6 +50,7 @@ function newList(createEditor?: CreateListEditor): ChannelList {
 }
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   document.querySelector('.channel-version-picker')?.remove();
 });
@@ -75,6 +77,11 @@ async function press(...actions: KeyAction[]): Promise<void> {
   for (const action of actions) list.handleAction(action);
   await drawn();
 }
+
+const programme = (title: string) => ({
+  ...{ title, start: 0, stop: 0 },
+  ...{ description: '', category: '', icon: '' },
+});
 
 const textOf = (selector: string) =>
   [...container.querySelectorAll(selector)].map((element) => element.textContent?.trim() ?? '');
@@ -105,6 +112,19 @@ test.each([
     expect(textOf('.group-row.active .group-name')).toEqual([opensWith]);
   },
 );
+
+test('the list says what is on now, also when nobody has pressed a key since', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: Date.parse('2026-05-10T20:40Z') });
+  vi.spyOn(epgStore, 'findChannelId').mockReturnValue('one');
+  const titleAt = (time: number) => (time < Date.parse('2026-05-10T21:00Z') ? 'Film' : 'News');
+  vi.spyOn(epgStore, 'getNowPlaying').mockImplementation(() => programme(titleAt(Date.now())));
+  await showChannels('UK > One');
+  await open();
+  expect(textOf('.channel-row .channel-detail')).toEqual(['Film']);
+  vi.advanceTimersByTime(21 * 60_000);
+  await drawn();
+  expect(textOf('.channel-row .channel-detail')).toEqual(['News']);
+});
 
 test('the first OK previews, the second enlarges, and a version is asked for once', async () => {
   await showChannels('UK > One 4K', 'UK > One HD', 'UK > One SD', 'UK > Two HD');
