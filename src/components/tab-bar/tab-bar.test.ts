@@ -98,6 +98,7 @@ test.each<[string, boolean, KeyAction[], boolean]>([
   ['movies', false, [], false], // came up by the up key
   ['movies', true, [], true],
   ['movies', true, ['right'], false],
+  ['movies', true, ['right', 'right', 'select', 'back'], false], // out of the search box
   ['live', false, ['left', 'select'], false], // the account menu is open
 ])('on %s, reached by Back: %s, after %j Back leaves: %s', (section, byBack, keys, expected) => {
   bar.setAccounts(ACCOUNTS, 'Ann');

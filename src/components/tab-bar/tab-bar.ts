@@ -265,6 +265,7 @@ export class TabBar {
   private closeSearch(): void {
     this.shrinkSearch();
     this.hasFocus = true;
+    this.reachedByBack = false; // the next one leads into the section, not out of the application
     this.render();
     this.handlers.onSearchClose();
   }
