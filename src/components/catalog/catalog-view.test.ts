@@ -2,7 +2,7 @@ import '../../../css/tokens.css';
 import '../../../css/main.css';
 import '../../../css/catalog-home.css';
 import '../../../css/title-page.css';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { CONFIG } from '../../config/config';
 import { clearAllCaches } from '../../services/cache/cache-storage';
@@ -34,6 +34,9 @@ beforeEach(async () => {
   clearTitleCaches();
   view = newView();
 });
+
+/** Or it would go on asking during the next test. */
+afterEach(() => view.deactivate());
 
 function newView(): MoviesView {
   document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
