@@ -4,7 +4,7 @@ import { YIELD_BATCH } from '../timing/input-yield';
 import { runGeneratorSync } from '../timing/page-turns';
 import type { TitleFacts } from '../tmdb/title-record';
 import type { CatalogIndexEntry } from './catalog-entry';
-import { bestVersionName, cleanTitleName, compareKey } from './title-names';
+import { bestVersionName, bracketedYear, cleanTitleName, compareKey } from './title-names';
 
 /** One title with all its copies. What the film database knows of it is empty until somebody fills it in. */
 export interface TitleGroup extends Omit<TitleFacts, 'collection' | 'collectionName'> {
@@ -87,16 +87,21 @@ export function* groupTitles(entries: readonly CatalogIndexEntry[]): Generator<v
       groups.set(key, group);
     }
     group.versions.push(entry);
-    group.addedAt = Math.max(group.addedAt, entry.addedAt);
     if (++done % YIELD_BATCH === 0) yield;
   }
+  const titles: TitleGroup[] = [];
   const byVersion = new Map<string, TitleGroup>(); // after the other: while a large map grows, the page waits
-  for (const group of groups.values()) {
-    for (const { id } of group.versions) byVersion.set(id, group);
-    group.displayName = bestVersionName(group.versions) || group.displayName;
+  for (const ofOneKey of groups.values()) {
+    for (const group of apartByYear(ofOneKey)) {
+      for (const { id, addedAt } of group.versions) {
+        byVersion.set(id, group);
+        group.addedAt = Math.max(group.addedAt, addedAt);
+      }
+      group.displayName = bestVersionName(group.versions) || group.displayName;
+      titles.push(group);
+    }
     if (++done % YIELD_BATCH === 0) yield;
   }
-  const titles = [...groups.values()];
   groupsByVersion.set(titles, byVersion);
   return titles;
 }
@@ -133,6 +138,25 @@ function readCorrections(): TmdbCorrections {
 /** Earlier catalogues stored an empty name's key as it was, which would make one title of all of them. */
 function keyOf({ dedupKey, id }: CatalogIndexEntry): string {
   return dedupKey && dedupKey !== 'title:' ? dedupKey : `id:${id}`;
+}
+
+/**
+ * Titles without a number come together by their name alone, but a remake is another film: its copies name another
+ * year. Providers differ by one for the same film. The newest title keeps the key, and the copies that name no year.
+ */
+function apartByYear(group: TitleGroup): TitleGroup[] {
+  const { key, versions } = group;
+  if (group.tmdbId || versions.length < 2) return [group];
+  const years = [...new Set(versions.map(({ name }) => bracketedYear(name)).filter(Boolean))];
+  years.sort((a, b) => b - a);
+  const newest = years.filter((year, place) => place === 0 || years[place - 1]! - year > 1);
+  if (newest.length < 2) return [group];
+  return newest.map((year, place) => {
+    const title = newGroup(place === 0 ? key : `${key}|${year}`, '', group.displayName);
+    const isOwn = (named: number) => named <= year && named > (newest[place + 1] ?? 0);
+    title.versions = versions.filter(({ name }) => isOwn(bracketedYear(name) || newest[0]!));
+    return title;
+  });
 }
 
 /** Written out, and with one empty list for all: there are hundreds of thousands of these. */

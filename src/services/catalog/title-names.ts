@@ -33,6 +33,11 @@ export function yearInName(name: string): number {
   return Number((YEAR_IN_BRACKETS.exec(whole) ?? YEAR_AFTER_DOT.exec(whole))?.[1] ?? 0);
 }
 
+/** The year in brackets, wherever it stands, or 0. */
+export function bracketedYear(name: string): number {
+  return Number(/\(((?:19|20)\d\d)\)/.exec(name)?.[1] ?? 0);
+}
+
 /** The short text before " - ", or empty. */
 export function namePrefix(name: string): string {
   return /^(.{1,18}?)\s+-\s/.exec(name.trim())?.[1]?.trim() ?? '';

@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import type { TitleGroup } from './title-group';
+import { bracketedYear } from './title-names';
 import { expandTmdbImage, tmdbImagePath } from './tmdb-images';
 
 const { TMDB } = CONFIG;
@@ -27,9 +28,7 @@ export function backdropUrl(title: TitleGroup): string {
 /** Without facts it is the year on which the copies' names agree; 0 when unknown. */
 export function titleYear({ year, versions }: TitleGroup): number {
   if (year) return year;
-  const years = versions
-    .map(({ name }) => Number(/\(((?:19|20)\d\d)\)/.exec(name)?.[1] ?? 0))
-    .filter(Boolean);
+  const years = versions.map(({ name }) => bracketedYear(name)).filter(Boolean);
   return years.every((other) => other === years[0]) ? (years[0] ?? 0) : 0;
 }
 

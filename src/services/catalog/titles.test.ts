@@ -85,3 +85,13 @@ test('copies of one title come together, others stay apart', () => {
   expect(groups[0]?.addedAt).toBe(9);
   expect(titlesByVersionId(groups).get('6')).toBe(groups[2]);
 });
+
+test('a remake is a title of its own, also where the provider names no numbers', () => {
+  const names = ['Dune (2021)', 'DE - Dune (1984)', 'EN - Dune', 'FR - Dune (2020) 4K', 'Dune (1985)'];
+  const groups = groupTitlesSync(names.map((name, place) => copy(String(place + 1), name)));
+  expect(groups.map(({ key, versions }) => [key, versions.map(({ id }) => id)])).toEqual([
+    ['title:dune', ['1', '3']],
+    ['title:dune|1985', ['2', '5']],
+    ['title:dune 4k', ['4']],
+  ]);
+});
