@@ -279,7 +279,7 @@ export const MESSAGES_DE: MessageTable = {
   'settings.about': 'Info',
   'settings.aboutSubtitles': 'Online-Untertitel von OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'Enthält hls.js, mpegts.js und Shaka Player (Apache 2.0), iso-639-1 und qrcode-generator (MIT), tweetnacl (Unlicense) und die Schrift Inter (OFL 1.1).',
+    'Enthält hls.js, mpegts.js und Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 und qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) und die Schrift Inter (OFL 1.1).',
   'settings.aboutWelcome': 'Die Bilder des Willkommensbildschirms wurden für diese App gezeichnet.',
   'settings.aboutPrivacy':
     'Datenschutzerklärung: Deine Dienste, deine Listen und dein Wiedergabeverlauf werden nur auf diesem Gerät gespeichert. Die Nutzungsstatistik lässt sich unter Allgemein ausschalten.',

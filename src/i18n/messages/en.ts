@@ -278,7 +278,7 @@ export const MESSAGES_EN = {
   'settings.about': 'About',
   'settings.aboutSubtitles': 'Online subtitles come from OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'Built with hls.js, mpegts.js and Shaka Player (Apache 2.0), iso-639-1 and qrcode-generator (MIT), tweetnacl (Unlicense) and the Inter typeface (OFL 1.1).',
+    'Built with hls.js, mpegts.js and Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 and qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) and the Inter typeface (OFL 1.1).',
   'settings.aboutWelcome': 'The pictures on the Welcome screen were drawn for this app.',
   'settings.aboutPrivacy':
     'Privacy: your services, lists and watch history are stored on this device only. Usage statistics can be turned off under General.',

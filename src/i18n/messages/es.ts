@@ -274,7 +274,7 @@ export const MESSAGES_ES: MessageTable = {
   'settings.about': 'Acerca de',
   'settings.aboutSubtitles': 'Subtítulos en línea de OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'Creado con hls.js, mpegts.js y Shaka Player (Apache 2.0), iso-639-1 y qrcode-generator (MIT), tweetnacl (Unlicense) y la tipografía Inter (OFL 1.1).',
+    'Creado con hls.js, mpegts.js y Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 y qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) y la tipografía Inter (OFL 1.1).',
   'settings.aboutWelcome': 'Las imágenes de la pantalla de bienvenida se dibujaron para esta app.',
   'settings.aboutPrivacy':
     'Política de privacidad: tus servicios, listas e historial se guardan solo en este dispositivo. Las estadísticas de uso se pueden desactivar en General.',

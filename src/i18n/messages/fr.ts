@@ -278,7 +278,7 @@ export const MESSAGES_FR: MessageTable = {
   'settings.about': 'À propos',
   'settings.aboutSubtitles': "Sous-titres en ligne d'OpenSubtitles.com.",
   'settings.aboutBasedOn':
-    'Conçu avec hls.js, mpegts.js et Shaka Player (Apache 2.0), iso-639-1 et qrcode-generator (MIT), tweetnacl (Unlicense) et la police Inter (OFL 1.1).',
+    'Conçu avec hls.js, mpegts.js et Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 et qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) et la police Inter (OFL 1.1).',
   'settings.aboutWelcome': "Les images de l'écran de bienvenue ont été dessinées pour cette app.",
   'settings.aboutPrivacy':
     'Politique de confidentialité : vos services, vos listes et votre historique restent sur cet appareil. Les statistiques d’utilisation se désactivent dans Général.',

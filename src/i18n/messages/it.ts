@@ -276,7 +276,7 @@ export const MESSAGES_IT: MessageTable = {
   'settings.about': 'Informazioni',
   'settings.aboutSubtitles': 'Sottotitoli online da OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'Realizzata con hls.js, mpegts.js e Shaka Player (Apache 2.0), iso-639-1 e qrcode-generator (MIT), tweetnacl (Unlicense) e il carattere Inter (OFL 1.1).',
+    'Realizzata con hls.js, mpegts.js e Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 e qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) e il carattere Inter (OFL 1.1).',
   'settings.aboutWelcome': 'Le immagini di benvenuto sono state disegnate per questa app.',
   'settings.aboutPrivacy':
     'Informativa sulla privacy: servizi, liste e cronologia restano solo su questo dispositivo. Le statistiche di utilizzo si disattivano in Generali.',

@@ -272,7 +272,7 @@ export const MESSAGES_PT_BR: MessageTable = {
   'settings.about': 'Sobre',
   'settings.aboutSubtitles': 'Legendas online do OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'Feito com hls.js, mpegts.js e Shaka Player (Apache 2.0), iso-639-1 e qrcode-generator (MIT), tweetnacl (Unlicense) e a fonte Inter (OFL 1.1).',
+    'Feito com hls.js, mpegts.js e Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 e qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) e a fonte Inter (OFL 1.1).',
   'settings.aboutWelcome': 'As imagens da tela de boas-vindas foram desenhadas para este app.',
   'settings.aboutPrivacy':
     'Política de privacidade: seus serviços, suas listas e seu histórico ficam só neste dispositivo. As estatísticas de uso podem ser desativadas em Geral.',

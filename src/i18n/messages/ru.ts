@@ -282,7 +282,7 @@ export const MESSAGES_RU: MessageTable = {
   'settings.about': 'О приложении',
   'settings.aboutSubtitles': 'Онлайн-субтитры с OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'В приложении использованы hls.js, mpegts.js и Shaka Player (Apache 2.0), iso-639-1 и qrcode-generator (MIT), tweetnacl (Unlicense) и шрифт Inter (OFL 1.1).',
+    'В приложении использованы hls.js, mpegts.js и Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 и qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) и шрифт Inter (OFL 1.1).',
   'settings.aboutWelcome': 'Изображения на экране приветствия нарисованы для этого приложения.',
   'settings.aboutPrivacy':
     'Политика конфиденциальности: ваши сервисы, списки и история просмотров хранятся только на этом устройстве. Статистику можно отключить в разделе «Общие».',

@@ -280,7 +280,7 @@ export const MESSAGES_UK: MessageTable = {
   'settings.about': 'Про застосунок',
   'settings.aboutSubtitles': 'Онлайн-субтитри з OpenSubtitles.com.',
   'settings.aboutBasedOn':
-    'Застосунок використовує hls.js, mpegts.js і Shaka Player (Apache 2.0), iso-639-1 і qrcode-generator (MIT), tweetnacl (Unlicense) та шрифт Inter (OFL 1.1).',
+    'Застосунок використовує hls.js, mpegts.js і Shaka Player (Apache 2.0), assjs, fflate, iso-639-1 і qrcode-generator (MIT), jassub (LGPL 2.1), tweetnacl (Unlicense) та шрифт Inter (OFL 1.1).',
   'settings.aboutWelcome': 'Зображення на екрані привітання намальовано для цього застосунку.',
   'settings.aboutPrivacy':
     'Політика конфіденційності: ваші сервіси, списки та історія переглядів зберігаються лише на цьому пристрої. Статистику використання можна вимкнути в розділі «Загальні».',

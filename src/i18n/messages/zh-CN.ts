@@ -265,7 +265,7 @@ export const MESSAGES_ZH_CN: MessageTable = {
   'settings.about': '关于',
   'settings.aboutSubtitles': '在线字幕来自 OpenSubtitles.com。',
   'settings.aboutBasedOn':
-    '使用以下组件构建：hls.js、mpegts.js 和 Shaka Player（Apache 2.0），iso-639-1 和 qrcode-generator（MIT），tweetnacl（Unlicense），以及 Inter 字体（OFL 1.1）。',
+    '使用以下组件构建：hls.js、mpegts.js 和 Shaka Player（Apache 2.0），assjs、fflate、iso-639-1 和 qrcode-generator（MIT），jassub（LGPL 2.1），tweetnacl（Unlicense），以及 Inter 字体（OFL 1.1）。',
   'settings.aboutWelcome': '欢迎画面的图片专为本应用绘制。',
   'settings.aboutPrivacy':
     '隐私政策：你的服务、列表和观看记录只保存在此设备上。使用情况统计可在“通用”中关闭。',
