@@ -136,6 +136,8 @@ test('the search field keeps text and caret while the bar is drawn again', () =>
   expect([bar.searchOpen, bar.focused, field().value]).toEqual([false, true, '']);
 
   press('select');
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' })); // there is no result to go to
+  expect([bar.focused, document.activeElement]).toEqual([true, field()]);
   field().blur();
   expect(press('left', 'down')).toEqual(['close', 'return search']); // the application names the section before
 });

@@ -304,6 +304,7 @@ export class TabBar {
     const search = new SearchBox(searchSlot, {
       onQuery: (text) => this.handlers.onSearchQuery(text),
       onLeave: () => {
+        if (!search.text.trim()) return; // there are no results to go to
         search.stopTyping();
         this.blur();
         this.handlers.onSearchLeave();
