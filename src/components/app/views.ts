@@ -183,6 +183,8 @@ function settings(app: App): ViewEntry<SettingsView> {
     onManageReminders: () => app.views.open('reminders'),
     onRunSetup: () => void app.screens.firstRunSetup.start(true),
     onPhoneSource: (payload) => app.setupReload.addPhoneSource(payload),
+    isIdle: () => app.screens.player.isIdle(),
+    onPlayback: (listener) => app.screens.player.onChange(listener),
   });
   return {
     view,

@@ -235,6 +235,11 @@ export class PlayerController {
     return this.state.presentation === 'mini';
   }
 
+  /** Nothing plays, and nothing is to play. */
+  isIdle(): boolean {
+    return this.state.presentation === 'idle';
+  }
+
   /** True for an archive programme too. */
   isFullscreenLive(): boolean {
     const { presentation, currentChannel, vod } = this.state;

@@ -12,7 +12,7 @@ import { html, type SafeMarkup } from '../toolkit/html';
 import { progressBar } from '../toolkit/progress-bar';
 import { showToast } from '../toolkit/toast';
 import { buttonMarkup, rowContentMarkup } from './setting-row';
-import type { SettingsView } from './settings-view';
+import type { SettingsHandlers, SettingsView } from './settings-view';
 
 interface RunningCheck {
   readonly controller: AbortController;
@@ -90,11 +90,16 @@ export class HealthCheck {
   /** @param before an earlier check that was cancelled and may still be ending */
   private async run(check: RunningCheck, channels: readonly Channel[], before: Promise<void>): Promise<void> {
     const { signal } = check.controller;
+    const quiet = new QuietTimes(this.view.handlers);
     try {
       await before;
       await channelHealth.checkAll(channels, {
         signal,
-        waitWhilePaused: () => check.pause?.over,
+        waitWhilePaused: async () => {
+          const turn = await quiet.next();
+          await check.pause?.over;
+          return turn;
+        },
         onProgress: (progress) => {
           check.progress = progress;
           this.drawing.request();
@@ -105,6 +110,7 @@ export class HealthCheck {
       logger.error('Channel health check failed', 'event=channel.health.check.failed', error);
       if (!signal.aborted) showToast(translate('settings.channelHealthFailed'));
     }
+    quiet.end();
     if (this.running === check) this.running = null;
     this.drawing.request();
   }
@@ -134,6 +140,28 @@ export class HealthCheck {
             label,
           )}${colon()}${counts[status]}</li>`,
       )}</ul>`;
+  }
+}
+
+/** The times when nothing plays: many accounts allow but one stream at once, and that is the viewer's. */
+class QuietTimes {
+  private current = new AbortController();
+  private wake = () => {};
+  /** To be called when none is waited for any more. */
+  readonly end: () => void;
+
+  constructor(private readonly playback: Pick<SettingsHandlers, 'isIdle' | 'onPlayback'>) {
+    this.end = playback.onPlayback(() => {
+      if (playback.isIdle()) this.wake();
+      else this.current.abort();
+    });
+  }
+
+  /** Settles in such a time; the signal ends with it. */
+  async next(): Promise<AbortSignal> {
+    while (!this.playback.isIdle()) await new Promise<void>((resolve) => (this.wake = resolve));
+    if (this.current.signal.aborted) this.current = new AbortController();
+    return this.current.signal;
   }
 }
 

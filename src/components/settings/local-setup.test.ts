@@ -40,6 +40,8 @@ beforeEach(() => {
   const noop = () => {};
   const view = new SettingsView(page, {
     ...{ onSave: noop, onManageReminders: noop, onRunSetup: noop, onPhoneSource: noop },
+    isIdle: () => true,
+    onPlayback: () => () => {},
   });
   view.localSetup = new LocalSetup(view);
   view.render();

@@ -42,6 +42,8 @@ beforeEach(() => {
     onManageReminders: () => {},
     onRunSetup: () => {},
     onPhoneSource: () => {},
+    isIdle: () => true,
+    onPlayback: () => () => {},
   });
 });
 

@@ -46,6 +46,8 @@ beforeEach(() => {
     onManageReminders: () => {},
     onRunSetup: () => {},
     onPhoneSource: () => {},
+    isIdle: () => true,
+    onPlayback: () => () => {},
   });
   view.render();
 });

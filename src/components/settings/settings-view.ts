@@ -50,6 +50,10 @@ export interface SettingsHandlers {
   onManageReminders(): void;
   onRunSetup(): void;
   onPhoneSource(payload: PairingPayload): void;
+  /** Whether nothing plays. */
+  isIdle(): boolean;
+  /** Calls back when that may have changed; the answer ends it. */
+  onPlayback(listener: () => void): () => void;
 }
 
 export class SettingsView implements AppView {

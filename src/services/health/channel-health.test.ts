@@ -110,6 +110,40 @@ test('what playback reports wins over a probe still under way', async () => {
   });
 });
 
+test('an account that allows one stream at a time has healthy channels all the same', async () => {
+  const streams = Array.from({ length: 6 }, (_, i) => `/one/${i}`);
+  let open = 0;
+  for (const path of streams) {
+    answers[path] = async () => {
+      if (open > 0) return new Response('', { status: 403 });
+      open++;
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      open--;
+      return new Response(MEDIA);
+    };
+  }
+  answers['/one/5'] = () => new Response('', { status: 403 });
+  const summary = await new ChannelHealthStore().checkAll(streams.map(channel));
+  expect(summary).toMatchObject({ healthy: 5, suspect: 1 });
+});
+
+test('a check stands back at once, and then looks again at what it was looking at', async () => {
+  const streams = Array.from({ length: 6 }, (_, i) => `/back/${i}`);
+  for (const path of streams) answers[path] = () => new Response(MEDIA);
+  const turns: AbortController[] = [];
+  const waitWhilePaused = async () => {
+    turns.push(new AbortController());
+    return turns.at(-1)!.signal;
+  };
+  const completed: number[] = [];
+  const onProgress = (progress: { completed: number }) => completed.push(progress.completed);
+  const check = new ChannelHealthStore().checkAll(streams.map(channel), { waitWhilePaused, onProgress });
+  await vi.waitFor(() => expect(requests).toHaveLength(4), { interval: 1 });
+  turns[0]?.abort();
+  expect(await check).toMatchObject({ healthy: 6, suspect: 0 });
+  expect([completed, turns.length]).toEqual([[1, 2, 3, 4, 5, 6], 3]);
+});
+
 test('a cancelled check stops before the next batch', async () => {
   const health = new ChannelHealthStore();
   const channels = Array.from({ length: 12 }, (_, i) => channel(`/cancelled/${i}`));

@@ -4,6 +4,7 @@ import { Changes } from '../changes';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
+import { wait } from '../timing/waiting';
 import { checkStreamHealth, classifyProbeError } from './stream-check';
 
 export type ChannelHealthStatus = 'healthy' | 'suspect' | 'unavailable';
@@ -32,8 +33,8 @@ export interface ChannelHealthSummary {
 
 export interface HealthCheckOptions {
   signal?: AbortSignal;
-  /** Completes when the viewer isn't pausing the check. */
-  waitWhilePaused?: () => Promise<void> | undefined;
+  /** Completes when the check may go on. It stands back at once when the signal ends, and then waits again. */
+  waitWhilePaused?: () => Promise<AbortSignal>;
   onProgress?: (summary: ChannelHealthSummary & { completed: number }) => void;
 }
 
@@ -41,6 +42,9 @@ type HealthRecords = ReadonlyMap<string, ChannelHealthRecord>;
 
 const { CONCURRENCY, FAILURES_UNTIL_UNAVAILABLE } = CONFIG.CHANNEL_HEALTH;
 const STATUSES: readonly unknown[] = ['healthy', 'suspect', 'unavailable'] satisfies ChannelHealthStatus[];
+const REFUSALS: ReadonlySet<string> = new Set(['http_403', 'http_429']);
+/** Until a provider has noticed that a stream isn't watched any more. */
+const STREAM_END_MS = 500;
 
 const logger = createLogger('ChannelHealth');
 
@@ -83,20 +87,35 @@ export class ChannelHealthStore {
   ): Promise<ChannelHealthSummary> {
     await this.initialize();
     const distinct = withDistinctKeys(channels);
+    const left = [...distinct];
     let completed = 0;
-    for (let start = 0; start < distinct.length; start += CONCURRENCY) {
-      await waitWhilePaused?.();
+    while (left.length) {
+      const turn = await waitWhilePaused?.();
       if (signal?.aborted) break;
+      const whileWanted = AbortSignal.any([signal, turn].flatMap((each) => each ?? []));
       const changed = new Map<string, ChannelHealthRecord>();
-      const probes = distinct.slice(start, start + CONCURRENCY).map(async (channel) => {
+      const refused: Channel[] = [];
+      const probe = async (channel: Channel, isAlone: boolean) => {
         const key = streamKey(channel);
-        const record = await this.check(key, channel, signal);
+        const record = await this.check(key, channel, isAlone, whileWanted);
+        if (record === 'refused') {
+          refused.push(channel);
+          return;
+        }
         if (record) changed.set(key, record);
         if (signal?.aborted) return;
+        if (turn?.aborted) {
+          left.unshift(channel);
+          return;
+        }
         completed++;
         onProgress?.({ ...this.getSummary(distinct), completed });
-      });
-      await Promise.all(probes);
+      };
+      await Promise.all(left.splice(0, CONCURRENCY).map((channel) => probe(channel, false)));
+      for (const channel of refused) {
+        await wait(STREAM_END_MS, whileWanted).catch(() => {});
+        await probe(channel, true);
+      }
       // A playback report may have replaced a record since.
       for (const [key, record] of changed) if (this.records.get(key) !== record) changed.delete(key);
       if (changed.size) await writeChannelHealth(changed);
@@ -144,12 +163,16 @@ export class ChannelHealthStore {
     this.replaceRecords(new Map([...stored].filter(([, record]) => isHealthRecord(record))));
   }
 
-  /** The new record, or null when something else was recorded meanwhile or the check was cancelled. */
+  /**
+   * The new record, or null when something else was recorded meanwhile or the check was cancelled. A refusal says
+   * something only of a stream that is asked for alone: many accounts allow but one at a time.
+   */
   private async check(
     key: string,
     { url, httpHeaders }: Channel,
+    isAlone: boolean,
     signal?: AbortSignal,
-  ): Promise<ChannelHealthRecord | null> {
+  ): Promise<ChannelHealthRecord | 'refused' | null> {
     const before = this.records.get(key);
     const isOutdated = () => signal?.aborted || this.records.get(key) !== before;
     const start = performance.now();
@@ -158,8 +181,9 @@ export class ChannelHealthStore {
       return isOutdated() ? null : this.putSuccess(key, Math.round(performance.now() - start));
     } catch (error) {
       if (isOutdated()) return null;
-      const failures = (before?.consecutiveFailures ?? 0) + 1;
       const code = classifyProbeError(error);
+      if (!isAlone && REFUSALS.has(code)) return 'refused';
+      const failures = (before?.consecutiveFailures ?? 0) + 1;
       logger.warn(
         'Channel health probe failed',
         'event=channel.health.probe.failed',
