@@ -19,4 +19,11 @@
   applyStored('glass_effects', (glass, root) => {
     if (glass === false) root.dataset.glass = 'off';
   });
+
+  // The browser takes its time over the first look into a database: the page's code, still on its way, needs it at once.
+  try {
+    indexedDB.databases().catch(() => {});
+  } catch {
+    // An older engine, or no storage.
+  }
 }

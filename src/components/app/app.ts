@@ -56,8 +56,10 @@ export class App {
     usageEvents.track('app_start');
     const stopTimer = logger.time('init');
     logger.info('Initializing app');
+    const readingTexts = applyLocalePreference(StorageService.getLocalePreference()); // while the database opens
     await StorageService.init();
     StorageService.setWriteFailureHandler(() => showToast(translate('app.saveFailed')));
+    await readingTexts;
     await applyLocalePreference(StorageService.getLocalePreference());
     applyAppearance();
     setGuideLookup(epgStore);
