@@ -2,7 +2,6 @@
 
 import { CONFIG } from '../../config/config';
 import { translate } from '../../i18n/translate';
-import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import type { CatchupInfo } from '../../services/guide/guide-types';
@@ -53,7 +52,7 @@ export class Screens {
     onPreviewLayout: () => this.player.applyPresentation(),
     onReload: () => {
       epgStore.expire();
-      void reloadSources(this.app, expirePlaylistCache);
+      void reloadSources(this.app);
     },
     onEpgMappingChanged: () => this.app.guide.scheduleEpgReload(),
     createEditor: (container, navigator, hooks) => new ChannelEditor(container, navigator, hooks),

@@ -2,7 +2,7 @@
 
 import { resolveLocale } from '../../i18n/locales';
 import { currentLocale, setLocale, translate } from '../../i18n/translate';
-import { clearPlaylistCache } from '../../services/cache/playlist-cache';
+import { expirePlaylistCache } from '../../services/cache/playlist-cache';
 import { createLogger } from '../../services/log/logger';
 import { ALL_CHANNELS } from '../../services/playlist/channel';
 import { reminderStore } from '../../services/reminders/reminder-store';
@@ -27,7 +27,7 @@ export async function onSettingsSaved(app: App, result: SettingsResult): Promise
     case 'reload':
       await applyLocale(app);
       app.localService?.publishState();
-      await reloadSources(app, clearPlaylistCache);
+      await reloadSources(app);
       break;
     case 'apply':
       await applyLocale(app);
@@ -54,10 +54,10 @@ async function resetApp(): Promise<void> {
   location.reload();
 }
 
-/** @param outdate keeps the cached channels from being taken for today's */
-export async function reloadSources({ views, loader }: App, outdate: () => Promise<void>): Promise<void> {
+/** The cached channels are no longer taken for today's, but stay for the case that no source answers. */
+export async function reloadSources({ views, loader }: App): Promise<void> {
   try {
-    await outdate();
+    await expirePlaylistCache();
   } catch (error) {
     logger.error('Reload failed:', error);
     showToast(translate('app.loadFailed'));
