@@ -53,6 +53,25 @@ test('a guide that came a moment after the start is renewed in the next round, n
   epgStore.reset();
 });
 
+test('a guide that was five hours old at the start is renewed an hour later', async () => {
+  const guide = await sendGuide(programmeXml('news', 'Today', 0, 600));
+  await epgStore.load(
+    [{ url: guide.url, playlistIds: ['a'], kind: 'm3u' }],
+    [channel('News', { id: 'news' })],
+  );
+  vi.advanceTimersByTime(5 * 3_600_000);
+  const refresh = vi.spyOn(epgStore, 'refresh');
+  const updates = new GuideUpdates();
+  updates.startEpgRefresh();
+  await refresh.mock.results[0]!.value;
+  await vi.advanceTimersByTimeAsync(3_600_000 - 60_000);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(refresh).toHaveBeenCalledTimes(2);
+  updates.stopEpgRefresh();
+  epgStore.reset();
+});
+
 test('a guide that failed comes by itself once its provider is back', async () => {
   vi.useRealTimers();
   const news = channel('News', { id: 'news' });

@@ -43,9 +43,11 @@ export class GuideUpdates {
   startEpgRefresh(): void {
     this.stopEpgRefresh();
     this.life = new AbortController();
-    this.refresh('EPG load failed:');
     const interval = CONFIG.EPG_REFRESH_INTERVAL;
     let lastRound = Date.now();
+    void this.refresh('EPG load failed:').then(() => {
+      lastRound = Math.min(lastRound, epgStore.loadedAt); // what came from the cache may be due soon
+    });
     this.epgRefreshTimer = setInterval(() => {
       if (ageOf(lastRound) < interval) return;
       lastRound = Date.now();
@@ -86,8 +88,9 @@ export class GuideUpdates {
     }, CONFIG.EPG.CHANNEL_CHANGE_RELOAD_DELAY);
   }
 
-  refresh(failure = 'EPG refresh failed:', maxAge?: number): void {
-    epgStore.refresh(maxAge).catch((error) => logger.error(failure, error));
+  /** Never fails. */
+  async refresh(failure = 'EPG refresh failed:', maxAge?: number): Promise<void> {
+    await epgStore.refresh(maxAge).catch((error) => logger.error(failure, error));
   }
 }
 

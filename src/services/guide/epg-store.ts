@@ -58,6 +58,11 @@ export class EpgStore {
     return this.loader.isIncomplete;
   }
 
+  /** When the oldest guide was loaded that is neither missing nor out of date. */
+  get loadedAt(): number {
+    return this.loader.loadedAt;
+  }
+
   // Loading. Operations run one after another.
 
   /** Shows what the cache has. `channels` are those whose guide is wanted; null means all. */

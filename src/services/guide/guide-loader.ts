@@ -85,6 +85,12 @@ export class GuideLoader {
     return this.sources.some(({ url }) => this.filterOf(url) !== undefined && this.isLacking(url));
   }
 
+  /** When the oldest of the guides was loaded; those that are lacking don't count. */
+  get loadedAt(): number {
+    const known = [...this.guides].filter(([url]) => !this.isLacking(url));
+    return Math.min(...known.map(([, { timestamp }]) => timestamp));
+  }
+
   private isLacking(url: string): boolean {
     const guide = this.guides.get(url);
     return !guide || guide.needsRefresh || guide.refreshFailed;
