@@ -88,10 +88,15 @@ test('the lines of a live channel stay two seconds late, also when the viewer re
   const tracks = await findPart(app, 'selectSubtitleTrack', 'setSubtitleOffset');
   /** Each line names the time of day at which it was sent: what lies between that and its place in the stream? */
   const nextLine = async () => {
-    const { texts: earlier } = await shownLines(app);
-    const isNew = ({ texts }: { texts: string[] }) => texts.length > 0 && texts[0] !== earlier[0];
-    await expect.poll(async () => isNew(await shownLines(app))).toBe(true);
-    const { texts, start } = await shownLines(app);
+    const earlier = await shownLines(app);
+    let line = earlier;
+    await expect
+      .poll(async () => {
+        line = await shownLines(app);
+        return line.texts.length > 0 && line.texts[0] !== earlier.texts[0];
+      })
+      .toBe(true);
+    const { texts, start } = line;
     const [, hours, minutes, seconds] = /(\d+):(\d+):(\d+)/.exec(texts[0] ?? '') ?? [];
     return start - (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds));
   };
