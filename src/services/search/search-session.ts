@@ -3,6 +3,7 @@
  * what is searched in step with what the viewer may see, and asks for the typed text again whenever more is there.
  */
 import { CONFIG } from '../../config/config';
+import { currentLocale } from '../../i18n/translate';
 import type { ListName } from '../../worker/search-service';
 import type { CatalogKind } from '../catalog/catalog-entry';
 import { onCatalogIndexBuilt } from '../catalog/catalog-index';
@@ -121,7 +122,7 @@ export class SearchSession {
 
   private followTitles(kind: CatalogKind): void {
     const { account } = this;
-    const madeFrom = account ? [account.id, visibilityKey(account.id, kind)] : [];
+    const madeFrom = account ? [account.id, visibilityKey(account.id, kind), currentLocale()] : [];
     if (isMadeFrom(this.readings.get(kind), madeFrom)) return;
     this.forget(kind);
     if (account) this.readTitles(account, kind, madeFrom);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { setLocale } from '../../../i18n/translate';
 import type { TitleFactsProvider } from '../../tmdb/title-facts';
 import { readTitleRecord, type TmdbTitleRecord } from '../../tmdb/title-record';
-import type { CatalogCategory, CatalogKind } from '../catalog-entry';
+import type { CatalogCategory, CatalogIndexEntry, CatalogKind } from '../catalog-entry';
 import { titleKey } from '../catalog-entry';
 import { ROWS } from './catalog-row';
 import { buildGenreCatalog, cachedGenreCatalog } from './genre-catalog';
@@ -120,4 +121,13 @@ test.each([
   });
   const catalog = await buildGenreCatalog(entries, 'movies', facts && { kind: 'movies', ...facts }, []);
   expect(catalog.rows.map(({ id }) => id)).toEqual(rows);
+});
+
+test('what was named in another language is of no use any more', async () => {
+  const entries: CatalogIndexEntry[] = [];
+  const catalog = await buildGenreCatalog(entries, 'movies', null, []);
+  expect(cachedGenreCatalog(entries)).toBe(catalog);
+  await setLocale('de');
+  expect(cachedGenreCatalog(entries)).toBeNull();
+  await setLocale('en');
 });

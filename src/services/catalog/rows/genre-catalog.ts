@@ -1,6 +1,7 @@
 /** Arranges the films or series of an account in rows: the special ones, then a row for each genre. */
 
 import { CONFIG } from '../../../config/config';
+import { currentLocale } from '../../../i18n/translate';
 import { createLogger } from '../../log/logger';
 import { createInputYield, runGeneratorAsync, visitAll, YIELD_BATCH } from '../../timing/input-yield';
 import { sortInSteps } from '../../timing/sort-in-steps';
@@ -19,7 +20,8 @@ const DRAMA = 18;
 
 const log = createLogger('GenreCatalog');
 
-const catalogs = new WeakMap<readonly CatalogIndexEntry[], GenreCatalog>();
+/** With the language that titles and rows are named in. */
+const catalogs = new WeakMap<readonly CatalogIndexEntry[], { catalog: GenreCatalog; locale: string }>();
 
 /** Without facts only the newest titles have rows. Fails when the provider of facts does. */
 export async function buildGenreCatalog(
@@ -29,6 +31,7 @@ export async function buildGenreCatalog(
   categories: readonly CatalogCategory[],
 ): Promise<GenreCatalog> {
   const pause = createInputYield();
+  const locale = currentLocale();
   const startedAt = performance.now();
   const groups = await runGeneratorAsync(groupTitles(entries), pause);
   const groupedAt = performance.now();
@@ -49,7 +52,7 @@ export async function buildGenreCatalog(
   });
   const rows = [...special, ...genres];
   const catalog: GenreCatalog = { kind, rows, groups, resolvedCount, tmdbIds: [...tmdbIds] };
-  catalogs.set(entries, catalog);
+  catalogs.set(entries, { catalog, locale });
   log.info(
     'Genre catalog built',
     'event=catalog.home.build',
@@ -61,9 +64,10 @@ export async function buildGenreCatalog(
   return catalog;
 }
 
-/** The last one built from this very list. */
+/** The last one built from this very list, if the viewer's language is still the same. */
 export function cachedGenreCatalog(entries: readonly CatalogIndexEntry[]): GenreCatalog | null {
-  return catalogs.get(entries) ?? null;
+  const known = catalogs.get(entries);
+  return known?.locale === currentLocale() ? known.catalog : null;
 }
 
 /** A title is in the row of one genre only, so that the home doesn't show the same ones again and again. */
