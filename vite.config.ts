@@ -90,6 +90,9 @@ export default defineConfig({
     target: 'chrome120',
     cssMinify: false, // the tool for it writes some newer rules so that browsers don't read them
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: ['index.html', 'desktop/window.html'] },
+    rolldownOptions: {
+      input: ['index.html', 'desktop/window.html'],
+      checks: { bundlerTimings: false }, // a slow machine is nothing that who starts the application must know
+    },
   },
 });

@@ -14,6 +14,7 @@ export default defineConfig({
       // The last two answer for `npm start` whether a window can open at all.
       input: ['main', 'electron-main', 'find-browser', 'electron-window'].map((name) => `desktop/${name}.ts`),
       external: ['electron'],
+      checks: { bundlerTimings: false },
       output: { entryFileNames: '[name].js', chunkFileNames: 'shared/[name].js' },
     },
   },
