@@ -56,6 +56,8 @@ test('a film that breaks is opened again at its place, once; then the viewer is 
   expect(onBack).toHaveBeenCalledTimes(1);
   expect(player.isVod()).toBe(false);
   await eventually(() => expect(shownText('.toast')).toContain('no longer has this video'));
+  player.playVod(film('a'));
+  expect(document.querySelector('.toast.visible')).toBeNull();
 });
 
 test('the word about a film that breaks after a jump stays until there is a picture again', async () => {

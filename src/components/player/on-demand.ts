@@ -11,7 +11,6 @@ import { usageEvents } from '../../services/reporting/usage-events';
 import { StorageService } from '../../services/storage/storage-service';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import { showToast } from '../toolkit/toast';
 import { elementFields } from './media-state';
 import type { PlayerController } from './player-controller';
 import { sleepTimer } from './sleep-timer';
@@ -209,7 +208,8 @@ export class OnDemand {
     this.player.stop();
     item.onBack?.();
     void probeStreamRefusal(item.url).then((refusal) => {
-      showToast(
+      if (this.player.state.vod) return; // the viewer is trying again
+      this.player.tell(
         refusal
           ? translate(VOD_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status })
           : translate('player.unableToPlay'),

@@ -191,7 +191,6 @@ export class PlayerController {
   /** Ends whatever plays. The channel stays known, so that a guide can open at it. */
   stop(): void {
     this.beginPlayback();
-    hideToast(this.notice);
     this.media.stop();
     platform.setPlaying(false);
     this.hideView();
@@ -331,6 +330,12 @@ export class PlayerController {
     this.changes.tell();
   }
 
+  /** A notice that goes when something else is played. */
+  tell(notice: string): void {
+    this.notice = notice;
+    showToast(notice);
+  }
+
   /** Nothing else covers the player. */
   canAutoRevealOsd(): boolean {
     return this.handlers.canAutoRevealOsd?.() ?? true;
@@ -374,6 +379,7 @@ export class PlayerController {
 
   /** Saves and ends the playback before; the answer is the new one's record. */
   beginPlayback(): Playback {
+    hideToast(this.notice); // it was about what played before
     this.stallWatchdog.stop();
     this.progress.saveVodResume();
     this.progress.saveCatchupProgress();
@@ -385,11 +391,6 @@ export class PlayerController {
     this.closeSubtitleSearch();
     this.osd.clearFailedIcons();
     return startPlaybackGeneration(this.state);
-  }
-
-  private tell(notice: string): void {
-    this.notice = notice;
-    showToast(notice);
   }
 
   private offerOnlineSubtitles(): void {
