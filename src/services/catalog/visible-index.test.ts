@@ -119,3 +119,11 @@ test('what is locked, hidden or of a hidden version is out of sight, and has ano
   expect(namesOf(hiddenVersionEntries(films, 'a', dune!))).toEqual(['DE - Dune']);
   expect(keys.size).toBe(6);
 });
+
+test('hidden copies of a remake aren’t those of the film', () => {
+  const films = index(['EN - Dune (2021)', '0'], ['DE - Dune (2021)', '0'], ['DE - Dune (1984)', '0']);
+  const entries = films.entries.map((entry) => ({ ...entry, tmdbId: '', dedupKey: 'title:dune' }));
+  StorageService.setHiddenVersionTags('b', ['DE']);
+  const [dune] = groupTitlesSync(entries.slice(0, 1));
+  expect(namesOf(hiddenVersionEntries({ ...films, entries }, 'b', dune!))).toEqual(['DE - Dune (2021)']);
+});

@@ -15,7 +15,7 @@ import {
   lockedOverrideIds,
   visibleInOrder,
 } from './category-prefs';
-import type { TitleGroup } from './title-group';
+import { groupTitlesSync, type TitleGroup, titlesByVersionId } from './title-group';
 import { versionTag } from './title-names';
 import { expandTmdbImage } from './tmdb-images';
 
@@ -108,12 +108,16 @@ export function hiddenVersionEntries(
   const isHidden = hiddenVersionTest(accountId);
   const categories = new Set(visibleIndexCategories(index, accountId).map(({ id }) => id));
   const keys = new Set(group.versions.map(({ dedupKey }) => dedupKey).filter(Boolean));
-  return index.entries.filter(
+  const hidden = index.entries.filter(
     (entry) =>
       ((group.tmdbId && entry.tmdbId === group.tmdbId) || keys.has(entry.dedupKey)) &&
       categories.has(entry.categoryId) &&
       isHidden(entry),
   );
+  // Those of a remake have the same key.
+  const titles = titlesByVersionId(groupTitlesSync([...group.versions, ...hidden]));
+  const own = titles.get(group.versions[0]?.id ?? '');
+  return hidden.filter(({ id }) => titles.get(id) === own);
 }
 
 export function vodItemFromIndexEntry(accountId: string, entry: CatalogIndexEntry): XtreamVodStream {
