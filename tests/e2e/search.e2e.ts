@@ -24,9 +24,19 @@ test('one search finds films, series, channels and programmes, and Back from eac
   expect(film).toMatch(/Lantern/);
   await app.press('ok');
   await app.see('#view-movies .detail-scroll');
+  await expect.poll(() => app.focused()).toBe('Play');
+  await app.press('up', 'down');
+  expect(await app.focused()).toBe('Play');
   await app.press('back');
   await app.see('#view-search .search-results');
   expect(await app.focused()).toContain(film); // its page may have found out a rating
+  await app.press('ok');
+  await expect.poll(() => app.focused()).toBe('Play');
+  await app.press('up', 'back', 'back'); // closes the search box, and leads from the tab bar to the page
+  expect(await app.focused()).toBe('Play');
+  await app.press('back');
+  await app.see('#view-search .search-results');
+  await expect.poll(() => app.focused()).toMatch(/Lantern/);
 
   await app.press('down', 'down', 'down');
   await expect.poll(() => app.focused()).toMatch(/Live now$/);

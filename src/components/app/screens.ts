@@ -86,7 +86,7 @@ export class Screens {
     onEnter: (section) => this.app.sections.enterSection(section),
     onReturn: (section) => this.app.sections.returnToSection(section),
     onSearchQuery: (text) => this.app.sections.handleSearchQuery(text),
-    onSearchLeave: () => this.app.views.entries.search.view.focusFirstResult(),
+    onSearchLeave: () => this.app.sections.leaveSearchBox(),
     onSearchClose: () => this.app.sections.handleSearchClose(),
     onSelectAccount: (id) => this.app.sections.selectXtreamAccount(id),
     onPointerMenu: (isOpen) => {

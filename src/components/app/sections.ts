@@ -47,7 +47,8 @@ export class Sections {
     const { views, screens } = this.app;
     const { view } = views.shown;
     screens.tabBar.setActive(section);
-    if (views.withTab(section) !== views.shown) this.switchSection(section);
+    if (section === 'search' && this.isOverResults) view.restoreFocusRing?.();
+    else if (views.withTab(section) !== views.shown) this.switchSection(section);
     else if (view.goToTop) view.goToTop();
     else view.restoreFocusRing?.();
   }
@@ -136,7 +137,21 @@ export class Sections {
     this.search.onShown(activeXtreamAccount(), this.lastSearchQuery);
   }
 
+  /** Down from the search box. */
+  leaveSearchBox(): void {
+    if (this.isOverResults) this.app.views.shown.view.restoreFocusRing?.();
+    else this.search.focusFirstResult();
+  }
+
+  /** What shows is the page of a title that was opened from the results: the tab bar gives the focus back to it. */
+  private get isOverResults(): boolean {
+    const { views } = this.app;
+    return this.search.hasResults && views.shown !== views.entries.search;
+  }
+
   handleSearchClose(): void {
+    const { views } = this.app;
+    if (this.isOverResults) this.viewBeforeSearch = views.top;
     this.search.deactivate();
     void this.search.setQuery('');
     this.returnFromSearch();

@@ -94,6 +94,16 @@ test('a kind of copies that the viewer hides is not found any more, also while t
   expect(await search('hafen')).toEqual([]);
 });
 
+test('while a new worker is being told what there is, finding nothing means nothing yet', async () => {
+  session.close();
+  terminateAppWorker();
+  session.open(ACCOUNT);
+  const found = await search('harbour');
+  expect(session.isLoadingLibrary || found.length === 6).toBe(true);
+  await expect.poll(() => session.isLoadingLibrary).toBe(false);
+  expect(session.results.movies.items).toHaveLength(2);
+});
+
 test('films that the provider adds are found once its list was read anew', async () => {
   const film = { stream_id: 1, name: 'EN - Winter Harbour', category_id: '1' };
   await setAnswer('*action=get_vod_streams', { status: 200, body: JSON.stringify([film]) });

@@ -50,6 +50,8 @@ export class SearchSession {
   private account: PlaylistSource | null = null;
   private readonly lists = new SearchedLists();
   private readonly readings = new Map<ListName, Reading>();
+  /** How many times the worker is being asked for, or given, what it may have lost: until then it finds too little. */
+  private holding = 0;
   /** Ends when something else is asked. */
   private asking = new AbortController();
   private running: Promise<unknown> = Promise.resolve();
@@ -107,11 +109,15 @@ export class SearchSession {
 
   /** More may be found in a moment. */
   get isLoadingLibrary(): boolean {
-    return [...this.readings.values()].some(({ isPending }) => isPending);
+    return this.holding > 0 || [...this.readings.values()].some(({ isPending }) => isPending);
   }
 
   private async holdLists(): Promise<void> {
-    if (await this.lists.hold()) await this.ask();
+    this.holding++;
+    const isSentAnew = await this.lists.hold();
+    this.holding--;
+    if (isSentAnew) await this.ask();
+    if (this.isOpen) this.handlers.onChange(false);
   }
 
   private followLive(): void {
