@@ -38,6 +38,18 @@ test('one search finds films, series, channels and programmes, and Back from eac
   await app.see('#view-search .search-results');
   await expect.poll(() => app.focused()).toMatch(/Lantern/);
 
+  await app.press('ok');
+  await expect.poll(() => app.focused()).toBe('Play');
+  await app.press('ok');
+  await app.playing('full screen');
+  await app.press('back', 'back');
+  await app.see('#view-movies .detail-scroll');
+  await page.locator('[data-section="search"]').click(); // the player has closed the search box: it begins anew
+  await app.type('lantern');
+  await app.see('[data-search-query="lantern"][data-search-pending="false"]');
+  await app.see('#view-search .search-results');
+  await app.press('down');
+
   await app.press('down', 'down', 'down');
   await expect.poll(() => app.focused()).toMatch(/Live now$/);
   await app.press('down', 'ok');

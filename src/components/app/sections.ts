@@ -145,13 +145,13 @@ export class Sections {
 
   /** What shows is the page of a title that was opened from the results: the tab bar gives the focus back to it. */
   private get isOverResults(): boolean {
-    const { views } = this.app;
-    return this.search.hasResults && views.shown !== views.entries.search;
+    const { views, screens } = this.app;
+    return screens.tabBar.searchText.trim() !== '' && views.shown !== views.entries.search;
   }
 
   handleSearchClose(): void {
     const { views } = this.app;
-    if (this.isOverResults) this.viewBeforeSearch = views.top;
+    if (views.shown !== views.entries.search) this.viewBeforeSearch = views.top; // it stays
     this.search.deactivate();
     void this.search.setQuery('');
     this.returnFromSearch();

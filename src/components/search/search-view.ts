@@ -95,11 +95,6 @@ export class SearchView implements AppView {
     return this.active;
   }
 
-  /** Something was looked for, and may lie under a title's page that was opened from it. */
-  get hasResults(): boolean {
-    return this.active && this.query !== '';
-  }
-
   get isPromptVisible(): boolean {
     return this.programmes.resumePrompt.visible;
   }

@@ -79,6 +79,10 @@ export class TabBar {
     return this.searchExpanded;
   }
 
+  get searchText(): string {
+    return this.parts?.search.text ?? '';
+  }
+
   get accountShown(): boolean {
     return this.accounts.length > 0;
   }
