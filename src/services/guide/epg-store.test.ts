@@ -62,10 +62,14 @@ test('a guide is fetched once, shown after a restart without a request, and rene
 test('a viewer who reloads everything gets a new guide, however young the old one is', async () => {
   const guide = await sendGuide(programmeXml('news', 'Wrong', 0, 600));
   await store.load([from(guide.url)], [NEWS]);
-  await guide.send(programmeXml('news', 'Right', 0, 600));
+  const body = `<tv>${programmeXml('news', 'Right', 0, 600)}</tv>`;
+  await guide.answer({ status: 200, body, delayMs: 500 });
   store.expire();
   await store.restoreCached([from(guide.url)], [NEWS]);
   expect(titleOn(NEWS)).toBe('Wrong');
+  void store.refresh();
+  await expect.poll(() => guide.requests()).toBe(2);
+  await store.restoreCached([from(guide.url)], [NEWS]); // the viewer saves other settings meanwhile
   await store.refresh();
   expect(titleOn(NEWS)).toBe('Right');
   await store.refresh();

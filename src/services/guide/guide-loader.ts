@@ -131,11 +131,12 @@ export class GuideLoader {
   refresh(maxAge: number): Promise<boolean> {
     if (this.lastRefresh) return this.lastRefresh;
     const refresh = this.run(async (signal) => {
+      const { isExpired } = this;
       const isDue = ({ url }: EpgSource) =>
-        this.isExpired || this.isLacking(url) || ageOf(this.guides.get(url)!.timestamp) >= maxAge;
+        isExpired || this.isLacking(url) || ageOf(this.guides.get(url)!.timestamp) >= maxAge;
       const due = this.sources.filter(isDue);
-      if (!signal.aborted) this.isExpired = false;
       const outcomes = await Promise.all(due.map((source) => this.fetch(source, signal)));
+      if (isExpired && !signal.aborted) this.isExpired = false;
       return outcomes.includes(true);
     }).finally(() => {
       if (this.lastRefresh === refresh) this.lastRefresh = null;

@@ -171,10 +171,10 @@ export class ChannelHealthStore {
     key: string,
     { url, httpHeaders }: Channel,
     isAlone: boolean,
-    signal?: AbortSignal,
+    signal: AbortSignal,
   ): Promise<ChannelHealthRecord | 'refused' | null> {
     const before = this.records.get(key);
-    const isOutdated = () => signal?.aborted || this.records.get(key) !== before;
+    const isOutdated = () => signal.aborted || this.records.get(key) !== before;
     const start = performance.now();
     try {
       await checkStreamHealth(url, httpHeaders, signal);
