@@ -71,6 +71,8 @@ export class ChannelLoading {
   gotNoPlaylist = false;
   /** Sources whose channels are still to come. */
   awaitedIds: readonly string[] = [];
+  /** All sources are being asked, and the list doesn't have their answers yet. */
+  private isAsking = false;
   private onRenewed = () => {};
 
   constructor(private readonly holder: ChannelHolder) {}
@@ -112,10 +114,10 @@ export class ChannelLoading {
   reread(): Promise<readonly Channel[]> {
     return this.loads.run(async (signal) => {
       const missing = this.missingIds();
-      const wasAsking = this.awaitedIds.length > 0; // by the load that ends now
       await flushPlaylistCacheWrites();
       if (await this.loadFromCache(signal, true)) {
-        void (wasAsking ? this.renew(signal) : this.getMissing(startRenewal(missing), signal));
+        // The load that ended for this one may have been asking.
+        void (this.isAsking ? this.renew(signal) : this.getMissing(startRenewal(missing), signal));
         return this.holder.channels;
       }
       return this.loadFromNetwork(signal);
@@ -183,6 +185,7 @@ export class ChannelLoading {
       if (!signal.aborted) onProgress?.(progress);
     });
     this.awaitedIds = enabledSources().map(({ id }) => id);
+    this.isAsking = true;
     run.loads.ask();
     await run.loads.enough();
     const { failedIds, strayIds } = run.loads.missing;
@@ -203,7 +206,7 @@ export class ChannelLoading {
   /** The viewer has an old list, and goes on with it until the sources have answered. */
   private async renew(signal: AbortSignal): Promise<void> {
     const run = startRenewal();
-    this.awaitedIds = enabledSources().map(({ id }) => id);
+    this.isAsking = true;
     run.loads.ask();
     await run.loads.enough();
     if (!(await this.install(run, signal))) return;
@@ -248,6 +251,7 @@ export class ChannelLoading {
       await followMoved(merged.channels, isWanted);
       if (!(await this.holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
     }
+    this.isAsking = false;
     cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
     return true;
   }

@@ -144,6 +144,18 @@ test('a start shows an old list until its sources have given another', async () 
   expect([names(last.channels), requests]).toEqual([['One', 'Two'], ['a.tv']]); // not asked again at once
 });
 
+test('while an old list is being renewed, it stays known which sources had nothing to give', async () => {
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  await store.refresh();
+  await store.refresh();
+  await expirePlaylistCache();
+  const next = new ChannelStore();
+  await next.load(undefined, undefined, () => {});
+  expect(['a', 'b'].map((id) => next.missingReason(id))).toEqual([null, 'failed']);
+});
+
 test('a list that is being renewed is renewed also when the viewer chooses other countries meanwhile', async () => {
   const list = (token: string) =>
     playlist('', ['Eins', '|DE| SPORT', `http://s/1?token=${token}`], ['Un', '|FR| SPORT', 'http://s/2']);
