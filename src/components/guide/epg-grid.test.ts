@@ -186,10 +186,17 @@ test.each(['timeline', 'list'] as const)('a %s left open overnight shows now aga
   await open([{ name: 'News' }], layout);
   await press('right', ...Array<KeyAction>(40).fill('up'), 'left', 'down'); // somewhere on the day before
   expect(focused()).not.toBe('News 36');
-  vi.setSystemTime(noon + 20 * 60 * MINUTE);
-  guide.render();
-  await drawn();
-  expect(texts('.state-live :is(.epg-tl-title, .epg-programme-title)')).toEqual(['News 56']);
+  const live = () => texts('.state-live :is(.epg-tl-title, .epg-programme-title)');
+  for (let hour = 1; hour <= 20; hour++) {
+    vi.setSystemTime(noon + hour * 60 * MINUTE);
+    guide.render();
+    await drawn();
+  }
+  expect(live()).toEqual(['News 56']);
+  await press('up', 'down');
+  vi.setSystemTime(noon + 30 * 60 * MINUTE); // the computer has slept
+  await press('right');
+  expect(live()).toEqual(['News 66']);
 });
 
 test('OK plays what is on, and sets and removes the reminder of what comes', async () => {

@@ -33,7 +33,7 @@ export interface EpgGridHandlers {
   onManageReminders(): void;
 }
 
-/** Not drawn for so long, the guide was left on another evening, perhaps on a computer that has slept since. */
+/** Not used for so long, the guide was left on another evening: it shows now, and goes on with the clock. */
 const EVENING_MS = 4 * HOUR;
 
 export class EpgGrid implements AppView {
@@ -46,7 +46,7 @@ export class EpgGrid implements AppView {
   /** The next drawing has the selected station in the middle. */
   private isEntered = false;
   private tick: ReturnType<typeof setTimeout> | undefined;
-  private drawnAt = 0;
+  private usedAt = 0;
 
   constructor(
     private readonly container: HTMLElement,
@@ -116,9 +116,7 @@ export class EpgGrid implements AppView {
   private draw(): void {
     const { container, model, menu, shown } = this;
     if (!container.checkVisibility()) return; // drawn when it is shown
-    const now = Date.now();
-    if (now - this.drawnAt > EVENING_MS) this.showToday();
-    this.drawnAt = now;
+    if (this.isLeft) this.showToday();
     model.follow();
     if (model.selection.isSearchOutdated) void this.search(model.selection.text);
     shown.beforeDrawing();
@@ -136,6 +134,16 @@ export class EpgGrid implements AppView {
     clearTimeout(this.tick);
     this.tick = setTimeout(() => this.render(), untilNextMinute());
   }
+
+  private get isLeft(): boolean {
+    return Date.now() - this.usedAt > EVENING_MS;
+  }
+
+  /** The first key after the night acts on what shows now: a computer that slept hasn't drawn it yet. */
+  private readonly noteUse = () => {
+    if (this.isLeft) this.draw();
+    this.usedAt = Date.now();
+  };
 
   private get shown(): GuideLayout {
     return this.layouts[this.layout];
@@ -213,6 +221,7 @@ export class EpgGrid implements AppView {
 
   handleAction(action: KeyAction): void {
     const { model, menu, actions, shown } = this;
+    this.noteUse();
     if (actions.resumePrompt.handleAction(action)) return;
     this.drawing.flush();
     if (!model.isMarked) this.restoreFocusRing();
@@ -287,6 +296,7 @@ export class EpgGrid implements AppView {
   private listenToViewer(): void {
     const { container, layouts, menu, model } = this;
     container.setAttribute('data-self-activate', '');
+    for (const use of ['pointermove', 'wheel', 'click']) container.addEventListener(use, this.noteUse, true);
     container.addEventListener('click', ({ target }) => {
       if (target instanceof Element) this.click(target);
     });

@@ -171,7 +171,7 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   }
 
   private seasons({ info, season }: OpenSeries): SafeMarkup {
-    return info
+    return info?.seasons.length // else its episodes are asked for again
       ? this.list.markup(info, season)
       : html`<p class="detail-message" data-key="seasons" role="status">${translate('common.loading')}</p>`;
   }
