@@ -46,6 +46,14 @@ test('a guide is asked for anew, however long its server lets browsers keep it',
   expect([await titleOf('Today'), await titleOf('Tomorrow')]).toEqual(['Today', 'Tomorrow']);
 });
 
+test('the second reading of a guide that the browser may keep costs no second download', async () => {
+  const guide = await sendGuide();
+  const body = `<tv>${programmeXml('1', 'Early')}${channelXml('1', 'One')}</tv>`;
+  await guide.answer({ status: 200, headers: { 'Cache-Control': 'max-age=86400' }, body });
+  const { metrics } = await requestXMLTVLoad(guide.url, 10_000, { channelNames: new Set(['one']) });
+  expect([metrics.attempts, await guide.requests()]).toEqual([2, 1]);
+});
+
 test.each<[string, Answer, object]>([
   ['refuses', { status: 404 }, { stage: 'fetch', reason: 'http' }],
   ['falls silent', { status: 200, stall: 'body' }, { stage: 'read', reason: 'timeout' }],

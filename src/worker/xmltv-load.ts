@@ -142,7 +142,7 @@ class XMLTVPass {
   }
 
   private async load(url: string, limits: RequestLimits): Promise<Pick<XMLTVLoadResult, 'data' | 'packed'>> {
-    const response = await requestBody(url, limits, ANEW);
+    const response = await requestBody(url, limits, this.attempt === 1 ? ANEW : {});
     this.course.stage = 'read';
     this.emit({ kind: 'reset', attempt: this.attempt });
     if (response.body) await this.readPieces(response);
