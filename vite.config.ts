@@ -92,7 +92,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: ['index.html', 'desktop/window.html'],
-      checks: { bundlerTimings: false }, // a slow machine is nothing that who starts the application must know
+      checks: { bundlerTimings: false }, // they would worry whoever starts the application on a slow machine
     },
   },
 });
