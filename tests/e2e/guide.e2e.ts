@@ -31,6 +31,19 @@ test('a programme of this morning plays from the archive, and goes on where it w
   expect(app.errors()).toEqual([]);
 });
 
+test('a viewer who went up to the tabs while the channels were loading keeps the focus there', async () => {
+  const provider = await sampleProvider();
+  provider.answer('/playlist.m3u*', { delayMs: 3000 });
+  const app = await openApp(withPlaylist(provider.playlistUrl, { startup_section: 'epg' }));
+  await app.see('[data-section="epg"]');
+  await app.press('up');
+  await expect.poll(() => app.focused()).toBe('Live');
+  await app.see('.epg-tl-cell.state-live');
+  expect(await app.page.locator('.focused:visible').allTextContents()).toEqual(['Guide']);
+  await app.press('down');
+  await app.see('.epg-tl-cell.focused.state-live');
+});
+
 test('a held arrow runs through 3,000 stations and their programmes at the pace of the key', async () => {
   const provider = await sampleProvider();
   const { playlist, guide } = manyStations(provider.url, 3000);

@@ -95,6 +95,7 @@ function guide(app: App): ViewEntry<EpgGrid> {
     promptName: 'epg_prompt',
     open() {
       view.focusChannel(player.getCurrentIndex());
+      if (tabBar.focused) view.clearFocusRing(); // the viewer went there during the start
       app.views.showView('epg');
       app.guide.applyDisplayTz();
       view.scrollToLive();
