@@ -339,6 +339,22 @@ test('yellow searches from everywhere; the first Back leaves the field, and the 
   expect(guide.isFilterOpen).toBe(false);
 });
 
+test.each(['timeline', 'list'] as const)(
+  'a %s that opens with a search that found nothing has its focus above',
+  async (layout) => {
+    await open([{ name: 'News' }], layout);
+    await press('yellow');
+    const input = container.querySelector<HTMLInputElement>('.epg-search-input')!;
+    input.value = 'xyz';
+    input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    await expect.poll(() => texts('.channel-name')).toEqual([]);
+    guide.focusChannel(0);
+    guide.scrollToLive();
+    await drawn();
+    expect(focused()).toBe('Groups: All');
+  },
+);
+
 test('the group menu narrows the stations; the tab bar takes the mark of the focus with it', async () => {
   StorageService.setLiveCategoryView('provider');
   await open([

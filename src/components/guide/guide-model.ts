@@ -96,6 +96,11 @@ export class GuideModel {
     if (!isSelected) this.selectedChannelIdx = station?.primary.globalIndex ?? -1;
   }
 
+  /** Where no station is listed, the focus is with what decides on that. */
+  leaveEmptyStations(area: 'timeline' | 'channels'): void {
+    if (this.focusCol === area && !this.station && !this.selection.isSearching) this.focusFilter('group');
+  }
+
   selectGroup(id: string): void {
     this.selection.select(id, this.selection.source);
     this.selectAt(0);

@@ -97,6 +97,7 @@ export class ListLayout implements GuideLayout {
   beforeDrawing(): void {
     const { model, actions } = this.parts;
     if (model.focusCol === 'timeline') model.focusCol = 'channels';
+    model.leaveEmptyStations('channels');
     const { station } = model;
     actions.loadArchiveAvailability(station?.primary.channel);
     this.channels.beforeDrawing(station && streamKey(station.primary.channel));

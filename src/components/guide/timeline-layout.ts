@@ -53,8 +53,7 @@ export class TimelineLayout implements GuideLayout {
     const { model, actions } = this.parts;
     const { grid } = this;
     if (model.focusCol === 'channels' || model.focusCol === 'programmes') model.focusCol = 'timeline';
-    const isEmpty = !model.station && !model.selection.isSearching;
-    if (model.focusCol === 'timeline' && isEmpty) model.focusFilter('group');
+    model.leaveEmptyStations('timeline');
     if (this.isNowWanted) {
       const now = Date.now();
       this.setWindow(defaultWindowStart(now), now);

@@ -166,6 +166,11 @@ test('the account menu switches accounts and closes', () => {
   document.querySelector<HTMLElement>('.account-button')!.click();
   expect(press('down', 'select')).toEqual(['menu true', 'menu false', 'account Bob']);
   expect(bar.focused).toBe(false);
+
+  bar.focus();
+  document.querySelector<HTMLElement>('.account-button')!.click();
+  press('back');
+  expect(focused()).toBe('account-avatar'); // where the menu was
 });
 
 test.each([

@@ -294,6 +294,11 @@ export class TabBar {
     return this.focusIndex === this.sections.length;
   }
 
+  private focusAccount(): void {
+    this.focusIndex = this.sections.length;
+    this.render();
+  }
+
   private onSearch(): boolean {
     return this.focusIndex === this.indexOf('search');
   }
@@ -320,6 +325,7 @@ export class TabBar {
       onSelect: (id) => this.handlers.onSelectAccount(id),
       onToggleMenu: (isOpen) => {
         if (this.isShown && !this.hasFocus) this.handlers.onPointerMenu(isOpen);
+        else if (isOpen) this.focusAccount();
       },
     });
     switcher.init();
