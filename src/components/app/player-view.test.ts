@@ -73,12 +73,7 @@ test.each<[string, State, KeyAction, string[]]>([
   ],
   ['the sidebar', { sidebar: OPEN }, 'channel_up', ['sidebar.handleAction channel_up']],
   ['the sidebar', { sidebar: OPEN, menu: OPEN }, 'back', ['sidebar.handleBack', 'sidebar.hide']],
-  [
-    'the next episode',
-    { player: { isEpisodePromptVisible: true } },
-    'left',
-    ['menu.hide', 'player.handleAction left'],
-  ],
+  ['the next episode', { player: { isEpisodePromptVisible: true } }, 'left', ['player.handleAction left']],
   ['a position that can move', { player: { canSeek: () => true } }, 'left', ['player.handleAction left']],
   [
     'both, the panel first',

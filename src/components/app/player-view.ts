@@ -51,10 +51,8 @@ export class PlayerView implements AppView {
   handleAction(action: KeyAction, detail?: KeyDetail): void {
     const { player, channelList, sidebar, menu } = this.screens;
     const hasPanel = sidebar.visible || menu.visible;
-    if (player.isEpisodePromptVisible) {
-      menu.hide(); // it was about the episode that ends
-      player.handleAction(action, detail);
-    } else if (player.subtitleOffsetOpen) player.handleSubtitleOffsetAction(action);
+    if (player.isEpisodePromptVisible) player.handleAction(action, detail);
+    else if (player.subtitleOffsetOpen) player.handleSubtitleOffsetAction(action);
     else if (action === 'green' && hasPanel) this.handlers.onToggleFavorite();
     else if (action === 'yellow') this.showInfo();
     else if (action === 'back') this.handleBack();

@@ -6,6 +6,7 @@ import { Changes } from '../../../services/changes';
 import type { TrackMenuEntry } from '../../../services/subtitles/track-controller';
 import type { KeyAction } from '../../toolkit/key-action';
 import { channel, standInPlayer } from '../player.fixture';
+import type { PlayerController } from '../player-controller';
 import { PlayerMenu } from './player-menu';
 
 const track = (index: number, label: string, more: Partial<TrackMenuEntry> = {}): TrackMenuEntry => ({
@@ -24,6 +25,7 @@ let playing: ReturnType<typeof channel> | null;
 let audio: TrackMenuEntry[];
 let subtitles: TrackMenuEntry[];
 let findOnline: (found: boolean) => void;
+let player: PlayerController;
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="view-player"><div id="player-menu" class="hidden"></div></div>';
@@ -32,7 +34,7 @@ beforeEach(() => {
   audio = [track(0, 'English'), track(1, 'German', { active: true })];
   subtitles = [track(0, 'English'), track(-100, 'More English', { more: true })];
   let level = 0.5;
-  const player = standInPlayer({
+  player = standInPlayer({
     getCurrentChannel: () => playing,
     onChange: playingChanges.onChange,
     tracks: {
@@ -136,4 +138,11 @@ test('the focus stays on its subtitle when online ones arrive, and on its place 
   subtitles = [...subtitles.slice(0, 2), track(-102, 'Another')];
   press('select');
   expect([focused(), menu.visible, heard]).toEqual(['Another', true, ['subtitles -100']]);
+});
+
+test('the question about the next episode takes the menu’s place', async () => {
+  menu.showAudio();
+  Object.assign(player, { isEpisodePromptVisible: true });
+  playingChanges.tell();
+  await expect.poll(() => menu.visible).toBe(false);
 });

@@ -31,7 +31,9 @@ export class PlayerMenu {
     onQuiet: () => this.hide(),
   });
   private readonly drawing = new FrameDrawing(() => {
-    if (this.visible) this.refreshRows();
+    if (this.player.isEpisodePromptVisible)
+      this.hide(); // it was about the episode that has ended
+    else if (this.visible) this.refreshRows();
   });
 
   constructor(
