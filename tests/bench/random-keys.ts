@@ -187,9 +187,9 @@ async function pullThePlug(): Promise<void> {
   console.log(`${clock()}  killed and started again; ${things.summary()}`);
 }
 
-/** In the live list, so that the numbers can be compared. */
+/** With every section at its start, so that the numbers can be compared. */
 async function measure(): Promise<void> {
-  await presses.visit(['live']);
+  for (const section of ['movies', 'series', 'epg', 'settings', 'live']) await presses.visit([section]);
   const memory = await measureMemory(app.page);
   evening.addMemory(minutesGone(), memory);
   const numbers = Object.entries(memory).map(([kind, value]) => `${kind} ${round(value)}`);
