@@ -88,9 +88,10 @@ export async function keepNoAnswers(page: Page): Promise<void> {
   await delegate._mainFrameSession._client.send('Network.enable', sizes);
 }
 
-/** After everything that nobody holds has gone. */
+/** After everything that nobody holds has gone, and the pictures that the browser keeps for later. */
 export async function measureMemory(page: Page): Promise<Memory> {
   const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Network.setCacheDisabled', { cacheDisabled: true });
   await devTools.send('HeapProfiler.collectGarbage');
   await devTools.send('Performance.enable');
   const { metrics } = await devTools.send('Performance.getMetrics');

@@ -126,6 +126,12 @@ test('within a page, what grows above the list moves nothing in sight, and the p
   expect(placeOnScreen()).toBeCloseTo(place, 0);
   for (let step = 0; step < 40; step++) expect(list.move('up')).toBe(true);
   expect([list.focused, isInView(focus.focused!, page)]).toEqual([3960, true]);
+
+  list.focus(0);
+  page.scrollTop = 10; // with the next key the focus is elsewhere
+  await nextFrame();
+  await nextFrame();
+  expect(page.scrollTop).toBe(10);
 });
 
 test('a page on its way past items that prove higher than estimated goes on', async () => {

@@ -258,7 +258,9 @@ export class LongList {
     const { spacer } = this;
     const scroller = spacer?.parentElement;
     if (!scroller) return;
-    if (this.options.glides) spacer.style.transform = this.shift;
+    const { glides, inPage } = this.options;
+    if (glides) spacer.style.transform = this.shift;
+    else if (inPage) scroller.scrollTop = this.offset; // once: the focus may lead the page further in the same frame
     else this.guard.syncOffset(scroller, this.axis, this.offset);
     this.isUnwritten = false;
     this.readOffset();
