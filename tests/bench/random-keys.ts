@@ -66,6 +66,7 @@ let restarts = 0;
 console.log(`Seed ${seed}, ${minutes} minutes, text at ${textSize} %`);
 await begin();
 await app.see('[data-live-group-key]', { within: 120_000 });
+await sendPhotographs();
 await things.fill(provider, ACCOUNT, minutes);
 for (let round = 1, measured = 0; Date.now() < end; round++) {
   if (app.page.isClosed()) await begin(); // Back was pressed twice: the next evening
@@ -103,6 +104,16 @@ console.log(
   `${seen.size - missed.length} of ${seen.size} places shown${missed.length ? `, not: ${missed.join(', ')}` : ''}`,
 );
 process.exit(evening.faultCount === 0 && !memory.startsWith('NO') ? 0 : 1);
+
+/** The provider's drawings would each be a document of their own in the page, and look like a leak. */
+async function sendPhotographs(): Promise<void> {
+  const body = await app.page.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 342, height: 513 } });
+  for (const pictures of ['/t/p/w*', '/poster/*', '/logo/*']) {
+    for (const one of [provider, neighbour]) {
+      one.answer(pictures, { body, headers: { 'content-type': 'image/jpeg' } });
+    }
+  }
+}
 
 async function begin(): Promise<void> {
   await app.close();

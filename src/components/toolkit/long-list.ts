@@ -260,7 +260,8 @@ export class LongList {
     if (!scroller) return;
     const { glides, inPage } = this.options;
     if (glides) spacer.style.transform = this.shift;
-    else if (inPage) scroller.scrollTop = this.offset; // once: the focus may lead the page further in the same frame
+    else if (inPage)
+      scroller.scrollTop = this.offset; // once, since the focus may be elsewhere by the next frame
     else this.guard.syncOffset(scroller, this.axis, this.offset);
     this.isUnwritten = false;
     this.readOffset();
