@@ -3,14 +3,20 @@ import { renewPictures } from './stuck-pictures';
 
 afterEach(() => vi.useRealTimers());
 
+function showPictures(markup: string) {
+  document.body.innerHTML = markup;
+  const pictures = [...document.images];
+  for (const picture of pictures) {
+    Object.defineProperty(picture, 'complete', { value: picture.src === 'data:,there' });
+  }
+  return { pictures, addresses: () => pictures.map((picture) => picture.getAttribute('src')) };
+}
+
 test('what doesn’t come is let go, and asked for again unless it was drawn anew', () => {
   vi.useFakeTimers();
-  document.body.innerHTML = '<img src="data:,stuck"><img src="data:,redrawn"><img src="data:,there">';
-  const pictures = [...document.images];
-  const addresses = () => pictures.map((picture) => picture.getAttribute('src'));
-  for (const [index, picture] of pictures.entries()) {
-    Object.defineProperty(picture, 'complete', { value: index === 2 });
-  }
+  const { pictures, addresses } = showPictures(
+    '<img src="data:,stuck"><img src="data:,redrawn"><img src="data:,there">',
+  );
   renewPictures();
   expect(addresses()).toEqual(['data:,stuck', 'data:,redrawn', 'data:,there']);
   renewPictures();
@@ -18,4 +24,21 @@ test('what doesn’t come is let go, and asked for again unless it was drawn ane
   pictures[1]!.src = 'data:,other';
   vi.runAllTimers();
   expect(addresses()).toEqual(['data:,stuck', 'data:,other', 'data:,there']);
+});
+
+test('a lazy picture that was let go out of sight is left alone until it comes into sight', async () => {
+  const { pictures, addresses } = showPictures(
+    `<div style="width:100px;height:100px;overflow:hidden"><div style="height:5000px"></div>
+      <img src="data:,far" loading="lazy" width="50" height="50"></div>`,
+  );
+  const isRenewed = () => {
+    renewPictures();
+    renewPictures();
+    return addresses()[0] === null;
+  };
+  expect(isRenewed()).toBe(true);
+  await expect.poll(addresses).toEqual(['data:,far']);
+  expect(isRenewed()).toBe(false);
+  pictures[0]!.scrollIntoView();
+  await expect.poll(isRenewed).toBe(true);
 });
