@@ -10,6 +10,7 @@ import { createLogger } from '../log/logger';
 import type { Channel, EpgSource } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
+import { isInFuture } from '../timing/age';
 import { runInTurns } from '../timing/page-turns';
 import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
@@ -17,6 +18,7 @@ import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
 import { addressForm, findMoved } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
+import { findRenumbered, namesOf } from './renumbered-channels';
 
 /** A merged list on its way into the store. */
 export interface LoadedChannels {
@@ -34,6 +36,7 @@ export interface ChannelHolder {
   readonly channels: readonly Channel[];
   readonly groups: readonly string[];
   readonly epgSources: readonly EpgSource[];
+  readonly loadedAt: number;
   /** Makes the visible list of it and puts all in place at once; false when it was no longer wanted by then. */
   holdChannels(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean>;
   clear(): void;
@@ -140,7 +143,7 @@ export class ChannelLoading {
       const choice = StorageService.getLiveCountries();
       const wanted = regionsToRead(choice, channelCustomization.regroupedKeys());
       const read = await readPlaylistCache(anyAge, wanted);
-      if (!read) return false;
+      if (!read || (!anyAge && isOutdated(read.loadedAt))) return false;
       // a part of the list serves only the choice it was read for
       const isWanted = () => !signal.aborted && (read.complete || isStoredChoice(choice));
       const atHand = anyAge ? this.holder.allChannels : [];
@@ -248,7 +251,7 @@ export class ChannelLoading {
     this.awaitedIds = missing.awaitedIds;
     if (merged !== NOTHING) {
       const isWanted = () => !signal.aborted;
-      await followMoved(merged.channels, isWanted);
+      await followMoved(merged.channels, isWanted, this.holder, loadedAt);
       if (!(await this.holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
     }
     this.isAsking = false;
@@ -283,8 +286,16 @@ export function enabledSources(): PlaylistSource[] {
   return StorageService.getPlaylists().filter(isSourceEnabled);
 }
 
-/** What belongs to channels stays with them when their account gives them other addresses. */
-async function followMoved(channels: readonly Channel[], isWanted: () => boolean): Promise<void> {
+/**
+ * What belongs to channels stays with them when their account or playlist gives them other addresses.
+ * @param former the list that the viewer has until now
+ */
+async function followMoved(
+  channels: readonly Channel[],
+  isWanted: () => boolean,
+  former?: Pick<ChannelHolder, 'allChannels' | 'loadedAt'>,
+  loadedAt = 0,
+): Promise<void> {
   const known = StorageService.getAddressForms();
   const forms = { ...known };
   const sources = enabledSources().filter((source) => {
@@ -292,12 +303,25 @@ async function followMoved(channels: readonly Channel[], isWanted: () => boolean
     if (form) forms[source.id] = form;
     return forms[source.id] !== known[source.id];
   });
-  if (!sources.length) return;
+  const before = former && !isOutdated(former.loadedAt) ? former.allChannels : [];
+  if (!sources.length && !before.length) return;
   const filed = StorageService.getFiledChannelKeys();
-  const moved = await runInTurns(findMoved(channels, filed, sources, StorageService.getFormerAccounts()));
+  const names = await runInTurns(namesOf(before, filed));
+  const formerAccounts = StorageService.getFormerAccounts();
+  const moved = await runInTurns(findMoved(channels, filed, names, sources, formerAccounts));
+  for (const key of moved.channels.keys()) filed.delete(key);
+  const renumbered = await runInTurns(findRenumbered(before, channels, filed));
   if (!isWanted()) return;
+  for (const [key, next] of renumbered) moved.channels.set(key, next);
   if (StorageService.moveRecords(moved)) channelCustomization.reread();
-  StorageService.setAddressForms(forms);
+  if (sources.length) StorageService.setAddressForms(forms);
+  if (renumbered.size) StorageService.setRenumberedAt(loadedAt);
+}
+
+/** The viewer's records belong to the channels of a later list than this one, which was not cached. */
+function isOutdated(loadedAt: number): boolean {
+  const renumberedAt = StorageService.getRenumberedAt();
+  return loadedAt < renumberedAt && !isInFuture(renumberedAt, Date.now());
 }
 
 function isStoredChoice(choice: readonly string[] | null): boolean {

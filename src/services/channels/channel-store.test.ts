@@ -649,3 +649,37 @@ test('favourites also follow back to a cached list, which stays when another sou
   expect(names(store.getByGroup(FAVORITES))).toEqual(['One']);
   expect(names((await nextStart()).getByGroup(FAVORITES))).toEqual(['One', 'Two']);
 });
+
+test('favourites and edits keep to their channels when a provider, or another one, numbers its streams anew', async () => {
+  const serve = (host: string, ...channels: [name: string, number: number][]) => {
+    const urlOf = (id: number) => `http://${host}/live/ann/pw/${id}.ts`;
+    hosts.set(
+      host,
+      playlist('', ...channels.map(([name, id]): [string, string, string] => [name, 'A', urlOf(id)])),
+    );
+  };
+  const account = { id: 'x', source: 'xtream', xtream: { username: 'ann', password: 'pw' } } as const;
+  setSources({ ...account, url: 'http://p.tv' }, { id: 'b' });
+  serve('p.tv', ['One', 1], ['Two', 2], ['Three', 3], ['Four', 4]);
+  hosts.set('b.tv', playlist('', ['Other', 'B', 'http://s/2']));
+  const store = new ChannelStore();
+  const [one, two] = (await store.load()).map(streamKey) as [string, string];
+  StorageService.setFavorites([two]);
+  channelCustomization.rename(one, 'My One');
+  channelCustomization.rename(two, 'My Two');
+  const marked = async (current: ChannelStore) => [
+    names(current.getByGroup(FAVORITES)),
+    names(current.channels).filter((name) => name.startsWith('My')),
+  ];
+
+  serve('p.tv', ['New', 1], ['One', 2], ['Two', 3], ['Three', 4], ['Four', 5]);
+  hosts.delete('b.tv'); // so that this list is not cached
+  await store.refresh();
+  expect(await marked(store)).toEqual([['My Two'], ['My One', 'My Two']]);
+  expect(await marked(await nextStart())).toEqual([['My Two'], ['My One', 'My Two']]);
+
+  setSources({ ...account, url: 'http://q.tv' }, { id: 'b' });
+  serve('q.tv', ['Two', 1], ['Three', 2], ['One', 3], ['Four', 4]);
+  await store.refresh();
+  expect(await marked(store)).toEqual([['My Two'], ['My Two', 'My One']]);
+});

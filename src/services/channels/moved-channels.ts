@@ -8,6 +8,7 @@ import type { FormerAccount, PlaylistSource } from '../sources/playlist-source';
 import { fnv1aHex, normalizeStreamUrl, streamKey } from '../sources/stream-keys';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
 import { eachInTurns } from '../timing/page-turns';
+import { providerName } from './renumbered-channels';
 
 /** From what it was to what it is now. */
 export interface MovedAddresses {
@@ -37,10 +38,14 @@ export function addressForm(source: PlaylistSource, channels: readonly Channel[]
   return fnv1aHex([xtreamEpgUrl(credentials), base, place, format].join(' '));
 }
 
-/** @param filed the stream keys that the viewer's records are filed under */
+/**
+ * @param filed the stream keys that the viewer's records are filed under
+ * @param names what the channels of such keys were called before, as far as that is known
+ */
 export function* findMoved(
   channels: readonly Channel[],
   filed: ReadonlySet<string>,
+  names: ReadonlyMap<string, string>,
   sources: readonly PlaylistSource[],
   formerAccounts: readonly FormerAccount[],
 ): Generator<void, MovedAddresses> {
@@ -61,9 +66,9 @@ export function* findMoved(
     const now: Login = { ...credentials, url: source.url };
     for (const login of [now, ...former]) {
       const found = yield* findUnder(own, now, login, lost);
-      if (found.size < lost.size * CHANCE) continue;
+      if (found.size < lost.size * CHANCE || isOtherProvider(found, names)) continue;
       for (const [key, next] of found) {
-        moved.channels.set(key, next);
+        moved.channels.set(key, streamKey(next));
         lost.delete(key);
       }
     }
@@ -77,8 +82,8 @@ function* findUnder(
   now: Login,
   former: Login,
   lost: ReadonlySet<string>,
-): Generator<void, Map<string, string>> {
-  const found = new Map<string, string>();
+): Generator<void, Map<string, Channel>> {
+  const found = new Map<string, Channel>();
   const server = normalizeXtreamBaseUrl(now.url);
   const formerServer = normalizeXtreamBaseUrl(former.url);
   const formerLogin = `${encodeURIComponent(former.username)}/${encodeURIComponent(former.password)}`;
@@ -91,9 +96,16 @@ function* findUnder(
       for (const format of FORMATS) {
         const address = `${formerBase}${place}/${login}/${id}${format}${rest}`;
         const key = fnv1aHex(normalizeStreamUrl(address));
-        if (lost.has(key)) found.set(key, streamKey(channel));
+        if (lost.has(key)) found.set(key, channel);
       }
     }
   });
   return found;
+}
+
+/** Every provider counts its streams from one: most of the numbers are there, but they stand for other channels. */
+function isOtherProvider(found: ReadonlyMap<string, Channel>, names: ReadonlyMap<string, string>): boolean {
+  const known = [...found].filter(([key]) => names.has(key));
+  const others = known.filter(([key, channel]) => names.get(key) !== providerName(channel));
+  return others.length * 2 > known.length;
 }

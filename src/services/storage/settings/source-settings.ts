@@ -68,6 +68,8 @@ const addressForms: Setting<Record<string, string>> = {
 
 export const SOURCE_SETTINGS = {
   AddressForms: addressForms,
+  /** When the list came whose channels the viewer's records were moved to, as they had other numbers there. */
+  RenumberedAt: number('renumbered_at', 0),
   /** The latest first. */
   FormerAccounts: formerAccounts,
   PlaylistFailStreaks: failStreaks,

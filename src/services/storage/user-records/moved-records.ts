@@ -24,20 +24,28 @@ const SETTINGS = ['last_channel_key', 'live_version_prefs', 'epg_offsets'];
 const STREAM_KEY = /^(channel:)?([\da-f]{8})(\|\d+)?$/;
 
 export function movedRecords(data: UserData, settings: SettingsStore) {
-  /** True when something has changed. What already stands under a new key stays. */
+  /** True when something has changed. What already stands under a new key stays, unless it moves on itself. */
   const mapDataset = <Name extends DatasetName>(name: Name, map: MapText): boolean => {
     const entries = data.entries(name);
-    const puts: [string, DatasetValue<Name>][] = [];
-    const deletes: string[] = [];
+    const moved = new Map<string, DatasetValue<Name>>();
+    const movers: string[] = [];
+    let hasChanged = false;
     for (const [key, value] of entries) {
-      const next = map(key);
       const nextValue = mapTexts(value, map);
-      if (next !== key && !entries.has(next)) deletes.push(key);
-      else if (next !== key || nextValue === value) continue;
-      puts.push([next, nextValue]);
+      hasChanged ||= nextValue !== value;
+      if (map(key) === key) moved.set(key, nextValue);
+      else movers.push(key);
     }
-    if (puts.length) data.change(name, puts, deletes);
-    return puts.length > 0;
+    const kept: string[] = [];
+    for (const key of movers) {
+      const next = map(key);
+      if (moved.has(next)) kept.push(key);
+      else moved.set(next, mapTexts(entries.get(key)!, map));
+    }
+    for (const key of kept) if (!moved.has(key)) moved.set(key, entries.get(key)!);
+    hasChanged ||= kept.length < movers.length;
+    if (hasChanged) data.replace(name, moved);
+    return hasChanged;
   };
 
   const mapSetting = (key: string, map: MapText): void => {

@@ -1,0 +1,116 @@
+/**
+ * Providers give their streams other numbers, and playlists other addresses. What the viewer filed under a channel's
+ * former address is found by its name: in the list before, and in the one that comes.
+ */
+
+import { type Channel, providerGroup } from '../playlist/channel';
+import { streamKey } from '../sources/stream-keys';
+import { eachInTurns } from '../timing/page-turns';
+
+type Names = ReadonlyMap<string, string>;
+
+/** As the provider gives it. */
+export function providerName({ sourceName, name }: Channel): string {
+  return sourceName ?? name;
+}
+
+/**
+ * @param filed the stream keys that the viewer's records are filed under
+ * @returns from what such a key was to what it is now
+ */
+export function* findRenumbered(
+  former: readonly Channel[],
+  channels: readonly Channel[],
+  filed: ReadonlySet<string>,
+): Generator<void, Map<string, string>> {
+  const found = new Map<string, string>();
+  const names = yield* namesOf(channels, filed);
+  const sources = new Set<string>();
+  yield* eachInTurns(former, (channel) => {
+    const key = streamKey(channel);
+    if (filed.has(key) && names.get(key) !== providerName(channel))
+      for (const id of channel.playlistIds) sources.add(id);
+  });
+  for (const id of sources) {
+    const isOwn = ({ playlistIds }: Channel) => playlistIds.includes(id);
+    for (const [key, next] of yield* findOthers(former.filter(isOwn), channels.filter(isOwn))) {
+      if (filed.has(key) && !found.has(key)) found.set(key, next);
+    }
+  }
+  return found;
+}
+
+/** By stream key, of all or only of some. */
+export function* namesOf(
+  channels: readonly Channel[],
+  wanted?: ReadonlySet<string>,
+): Generator<void, Map<string, string>> {
+  const names = new Map<string, string>();
+  yield* eachInTurns(channels, (channel) => {
+    const key = streamKey(channel);
+    if (!wanted || wanted.has(key)) names.set(key, providerName(channel));
+  });
+  return names;
+}
+
+/** The channels of one source that have another key now. */
+function* findOthers(
+  former: readonly Channel[],
+  channels: readonly Channel[],
+): Generator<void, Map<string, string>> {
+  const before = yield* namesOf(former);
+  const now = yield* namesOf(channels);
+  let gone = former.filter((channel) => !now.has(streamKey(channel)));
+  let come = channels.filter((channel) => !before.has(streamKey(channel)));
+  const isOther = (names: Names) => (channel: Channel) =>
+    (names.get(streamKey(channel)) ?? providerName(channel)) !== providerName(channel);
+  const renamed = [former.filter(isOther(now)), channels.filter(isOther(before))] as const;
+  if (yield* haveSwapped(...renamed)) {
+    gone = [...gone, ...renamed[0]];
+    come = [...come, ...renamed[1]];
+  }
+
+  const found = new Map<string, string>();
+  const inGroup = (channel: Channel) => `${providerGroup(channel)}\n${providerName(channel)}`;
+  for (const nameOf of [inGroup, providerName]) {
+    const taken = new Set<Channel>();
+    const candidates = yield* byName(come, nameOf);
+    for (const [name, same] of yield* byName(gone, nameOf)) {
+      const next = candidates.get(name);
+      if (next?.length !== same.length) continue; // nobody knows which is which
+      for (const [i, channel] of same.entries()) {
+        found.set(streamKey(channel), streamKey(next[i]!));
+        taken.add(channel).add(next[i]!);
+      }
+    }
+    gone = gone.filter((channel) => !taken.has(channel));
+    come = come.filter((channel) => !taken.has(channel));
+  }
+  return found;
+}
+
+/**
+ * Whether addresses now belong to one another's channels. Otherwise channels were renamed where they are, as those are
+ * that carry the event of the day: its name may turn up anywhere.
+ */
+function* haveSwapped(former: readonly Channel[], channels: readonly Channel[]): Generator<void, boolean> {
+  const now = yield* byName(channels, providerName);
+  const found = [...(yield* byName(former, providerName))].filter(
+    ([name, same]) => same.length === 1 && now.get(name)?.length === 1,
+  );
+  return found.length * 2 > former.length;
+}
+
+function* byName(
+  channels: readonly Channel[],
+  nameOf: (channel: Channel) => string,
+): Generator<void, Map<string, Channel[]>> {
+  const groups = new Map<string, Channel[]>();
+  yield* eachInTurns(channels, (channel) => {
+    const name = nameOf(channel);
+    const group = groups.get(name);
+    if (group) group.push(channel);
+    else groups.set(name, [channel]);
+  });
+  return groups;
+}
