@@ -352,6 +352,7 @@ export class ChannelList implements AppView {
   deactivate(): void {
     this.snapshot.forgetWaiting();
     this.preview.forgetChoice();
+    this.actions.deactivate();
     if (this.isEditing) this.exitEditMode();
   }
 

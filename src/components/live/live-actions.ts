@@ -106,6 +106,11 @@ export class LiveActions {
     this.countries.hide();
   }
 
+  /** Elsewhere, the notice about the keys would be wrong; the mode itself stays. */
+  deactivate(): void {
+    hideToast(translate('live.favoriteModeOn'));
+  }
+
   /** @param isOpen the focus is on one of the buttons, which then show their names */
   markup(isOpen: boolean): SafeMarkup {
     return html`<div class="live-side ${isOpen ? 'is-open' : ''}" data-key="live-side">

@@ -135,9 +135,10 @@ export class AccountSwitcher {
       return;
     }
     const label = translate('nav.switchAccount');
+    const isMarked = this.focused && !this.open; // the open menu has the focus in it
     morph(
       this.slot,
-      html`<button type="button" class="account-button ${this.focused ? 'focused' : ''}" data-key="account-avatar"
+      html`<button type="button" class="account-button ${isMarked ? 'focused' : ''}" data-key="account-avatar"
         tabindex="-1" aria-label="${label}">${avatarMarkup(sourceDisplayName(account))}</button>
         ${this.open ? this.menuMarkup(account) : ''}`,
     );

@@ -109,6 +109,7 @@ export class ChecklistPicker {
         config.onSkip?.();
         return;
       case 'all':
+        if (this.choice === null) this.dialog.reveal(0); // it held already: OK leads on, to Done
         this.choice = null;
         break;
       case 'toggle-all':

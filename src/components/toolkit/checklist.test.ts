@@ -34,6 +34,7 @@ test.each<[string, Partial<ChecklistConfig>, KeyAction[], unknown[]]>([
     [['b', 'a'], false],
   ],
   ['starts with all', { allLabel: 'All' }, ['back'], [null, false]],
+  ['leads on from all, which is ticked, to Done', { allLabel: 'All' }, ['select', 'select'], [null, false]],
   ['lets a tick replace all', { allLabel: 'All' }, ['down', 'select', 'back'], [['a'], true]],
   ['returns to all', { allLabel: 'All', chosen: ['a'] }, ['down', 'select', 'back'], [null, true]],
   ['ticks no more than allowed', { max: 2, chosen: ['b', 'c'] }, ['select', 'back'], [['b', 'c'], false]],

@@ -64,6 +64,12 @@ export class ChoiceDialog {
     return true;
   }
 
+  /** The focus goes to a row, which comes into sight. */
+  reveal(row: number): void {
+    this.focus(row);
+    this.overlay.revealFocused();
+  }
+
   private get rows(): Element[] {
     return [...(this.element?.querySelectorAll(ROW) ?? [])];
   }
@@ -86,8 +92,7 @@ export class ChoiceDialog {
 
   private moveFocus(by: -1 | 1): void {
     const { length } = this.rows;
-    this.focus((this.focused + by + length) % length);
-    this.overlay.revealFocused();
+    this.reveal((this.focused + by + length) % length);
   }
 
   /** Moves the mark only: drawing hundreds of rows for each key would be slow. */
