@@ -149,6 +149,23 @@ test("a name that was left as it is stays the provider's", async () => {
   expect(channelCustomization.overrideFor(one!)).toBeNull();
 });
 
+test('Escape takes back a name that is being typed, and leaves no field without the keyboard', async () => {
+  await open('News > One');
+  const pressEscape = () =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  await press('yellow', 'blue');
+  pressEscape();
+  await drawn();
+  expect([names(), focused()]).toEqual([['One'], 'One']);
+  await choose('Move to group');
+  await press('up', 'select');
+  pressEscape();
+  expect([document.querySelector('.name-prompt-dialog')!.checkVisibility(), isMenuOpen()]).toEqual([
+    false,
+    true,
+  ]);
+});
+
 test('groups are moved, renamed, hidden and made; no two have the same name', async () => {
   await open('News > One', 'Sport > Two', 'new > Three');
   await press('yellow', 'left', 'down', 'down', 'down', 'down');

@@ -64,7 +64,7 @@ export class ChannelEditor implements ListEditor {
       onMove: (target, other, after) => this.place(target, other, after),
       onDrop: () => this.drop(),
     });
-    bindNameField(container, () => this.commitName());
+    bindNameField(container, { onConfirm: () => this.commitName(), onCancel: () => this.endRenaming() });
     channelStore.onChange(() => this.forgetGone());
   }
 

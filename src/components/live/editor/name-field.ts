@@ -26,16 +26,21 @@ export function focusNameField(root: ParentNode): void {
   field.select();
 }
 
-/** Enter confirms. Every other key belongs to the field; Escape leaves it, and the next one is Back. */
-export function bindNameField(root: HTMLElement, onConfirm: () => void): void {
+export interface NameFieldHandlers {
+  onConfirm(): void;
+  onCancel(): void;
+}
+
+/** Enter confirms, Escape is Back; every other key belongs to the field. */
+export function bindNameField(root: HTMLElement, { onConfirm, onCancel }: NameFieldHandlers): void {
   root.addEventListener('keydown', (event) => {
     const { target: field, key, isComposing } = event;
     if (!(field instanceof HTMLInputElement) || !field.matches('[data-name-field]') || isComposing) return;
-    if (key === 'Escape') field.blur();
     if (key !== 'Enter' && key !== 'Escape') return;
     event.preventDefault();
     event.stopPropagation();
     if (key === 'Enter') onConfirm();
+    else onCancel();
   });
 }
 
@@ -51,11 +56,14 @@ export class NamePrompt {
   private handlers: NamePromptHandlers | null = null;
   private readonly overlay = new OverlayElement('channel-version-picker', (target) => {
     if (isBesideDialog(target)) this.cancel();
+    else if (this.element) nameFieldIn(this.element)?.focus(); // nothing else there takes the keys
   });
 
   show(title: string, placeholder: string, handlers: NamePromptHandlers): void {
     const element = this.overlay.show();
-    if (!this.element) bindNameField(element, () => this.confirm());
+    if (!this.element) {
+      bindNameField(element, { onConfirm: () => this.confirm(), onCancel: () => this.cancel() });
+    }
     this.element = element;
     this.handlers = handlers;
     element.replaceChildren(); // the text typed last time
