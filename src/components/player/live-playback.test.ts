@@ -92,6 +92,7 @@ test('a channel that breaks off comes back with its provider', async () => {
 test.each([
   ['was refused', () => new Response(null, { status: 403 }), 'error 403'],
   ['gave a page', () => new Response('', { headers: { 'Content-Type': 'text/html' } }), 'Playback error'],
+  ['gave nothing', () => new Response(''), 'Playback error'],
 ])(
   'a channel that %s plays once its provider serves it; until then the reason stays',
   async (_, refuse, reason) => {
@@ -145,6 +146,16 @@ test('a connection that the provider closes is opened again, but not for ever', 
   await eventually(() => expect(shownText('#player-osd')).toContain('error 403'));
   expect(loader.loads).toHaveLength(3);
   expect(say.mock.calls.slice(0, 3).flat()).toEqual(['Reconnecting…', 'Reconnecting…', 'Playback error.']);
+});
+
+test('a connection that lasts a few seconds each time is opened again as long as somebody watches', async () => {
+  const { player, loader } = setUpPlayer({ channels: [channel('a')], served: () => 1 });
+  const fewSeconds = { length: 1, start: () => 0, end: () => 4 };
+  vi.spyOn(HTMLMediaElement.prototype, 'played', 'get').mockReturnValue(fewSeconds);
+  loader.isMpegts = true;
+  player.play(0);
+  await eventually(() => expect(loader.loads.length).toBeGreaterThan(4));
+  expect(player.state.playback.failure).toBe('none');
 });
 
 test('a hidden window takes a channel down and brings it back, unless it was stopped meanwhile', async () => {

@@ -9,7 +9,7 @@ import { urlExtension } from '../../services/streams/stream-type';
 import { elementFields, playedSeconds } from './media-state';
 import type { PlayerController } from './player-controller';
 import { isLive, type PlayerState } from './player-state';
-import { askForStream, LIVE_REFUSAL_MESSAGES, type StreamAnswer } from './stream-refusal';
+import { askForStream, classifyRefusal, LIVE_REFUSAL_MESSAGES, type StreamAnswer } from './stream-refusal';
 import type { StallReport, StartupFailure, StartupProbe } from './watchdogs';
 
 const log = createLogger('Player');
@@ -21,6 +21,8 @@ const ADVANCE_DELAY_MS = 2000;
 /** At most this many reconnects in a row. Once a connection has lasted for `STEADY_SECS`, they are counted anew. */
 const MAX_RECONNECTS = 2;
 const STEADY_SECS = 10;
+/** A connection that lasts this long is worth another one, for ever, where the station has no other version. */
+const WORTHWHILE_SECS = 3;
 /** A channel that the viewer waits for is tried again every 15 seconds, after five minutes every minute. */
 const RETURN_CHECK_MS = 15_000;
 const LATE_RETURN_CHECK_MS = 60_000;
@@ -70,7 +72,8 @@ export class PlaybackRecovery {
     this.markTrackedLiveHealthy();
   }
 
-  onError(): void {
+  /** @param status what the server answered for a part of the stream, if it refused one */
+  onError(status?: number): void {
     const { vod, playback, presentation } = this.state;
     if (presentation === 'idle') return; // a stopped stream's last word
     this.player.progress.cancelLiveHistoryTimer();
@@ -80,7 +83,7 @@ export class PlaybackRecovery {
       return;
     }
     if (this.tryNextCatchupSource() || playback.failure !== 'none') return;
-    this.failChannel();
+    this.failChannel(status);
   }
 
   /** True while the stream may still start. */
@@ -137,8 +140,10 @@ export class PlaybackRecovery {
   onLiveClosed(): void {
     const { playback, videoEl } = this.state;
     if (!this.isEndless) return; // a recording
-    if (videoEl && playedSeconds(videoEl) >= STEADY_SECS) playback.reconnects = 0;
-    if (playback.reconnects >= MAX_RECONNECTS) {
+    const seconds = videoEl ? playedSeconds(videoEl) : 0;
+    if (seconds >= STEADY_SECS) playback.reconnects = 0;
+    const isWorthwhile = seconds >= WORTHWHILE_SECS && this.untriedVersion() === undefined;
+    if (playback.reconnects >= MAX_RECONNECTS && !isWorthwhile) {
       this.onError();
       return;
     }
@@ -192,7 +197,7 @@ export class PlaybackRecovery {
   }
 
   /** Says what is wrong, then why as soon as the provider has told, then tries another version. */
-  private failChannel(): void {
+  private failChannel(status = 0): void {
     const { playback, videoEl, currentChannel } = this.state;
     playback.failure = 'handling';
     this.player.progress.keepCatchupPlace();
@@ -210,7 +215,8 @@ export class PlaybackRecovery {
     this.player.say(translate('player.streamError'));
     // It may have played on by itself meanwhile.
     const isHandling = () => !playback.over.aborted && playback.failure === 'handling';
-    const asked = askForStream(playback.url).then((answer) => {
+    const asked = askForStream(playback.url).then((whole) => {
+      const answer = whole === 'served' ? (classifyRefusal(status) ?? whole) : whole;
       if (answer && answer !== 'served' && isHandling()) {
         this.player.say(translate(LIVE_REFUSAL_MESSAGES[answer.kind], { code: answer.status }));
       }
@@ -225,8 +231,7 @@ export class PlaybackRecovery {
   private tryAnotherLiveVersion(answer: StreamAnswer = 'served'): void {
     const { currentIndex, playback } = this.state;
     this.triedLiveVersions.add(currentIndex);
-    const versions = isLive(this.state) ? versionIndexes(currentIndex) : [];
-    const target = versions.find((index) => !this.triedLiveVersions.has(index));
+    const target = this.untriedVersion();
     if (target === undefined) {
       log.warn(
         'No other version of the channel to try',
@@ -249,6 +254,13 @@ export class PlaybackRecovery {
     );
     this.restart(target);
     this.player.say(translate('player.tryingVersion'));
+  }
+
+  /** Another version of the channel that has not failed yet. */
+  private untriedVersion(): number | undefined {
+    const { currentIndex } = this.state;
+    const versions = isLive(this.state) ? versionIndexes(currentIndex) : [];
+    return versions.find((index) => index !== currentIndex && !this.triedLiveVersions.has(index));
   }
 
   /** The viewer still sits in front of the channel. */

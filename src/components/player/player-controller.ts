@@ -106,7 +106,7 @@ export class PlayerController {
       playbackLabel: (loadToken) => this.playbackLabel(loadToken),
       mediaState,
       isCatchup: () => state.catchupInfo !== null,
-      onError: () => this.recovery.onError(),
+      onError: (status) => this.recovery.onError(status),
       onSoundMissing: () => this.tell(translate('player.noSound')),
       onAudioTracksUpdated: () => {
         this.tracks.applyHlsAudioSelection();

@@ -48,6 +48,16 @@ test('a live playlist of three segments plays on from where it starts', async ()
   expect(ranges).toHaveLength(1);
 });
 
+test.each([
+  ['is refused', { status: 403 }, 'error 403'],
+  ['holds no picture', { body: 'nothing' }, 'Playback error'],
+])('a channel whose playlist is there, but each segment %s, says so', async (_, answer, reason) => {
+  await setAnswer('/hls/103/*.ts', answer);
+  const player = play('/live/alice/s3cret/103.m3u8');
+  player.play(0);
+  await vi.waitFor(() => expect(player.getMessage()).toContain(reason), PATIENCE);
+});
+
 test('a film whose connection breaks goes on at its place, playing', async () => {
   const path = '/movie/alice/s3cret/2001.mp4';
   await setAnswer(path, { bytesPerSecond: 30_000, chunkBytes: 8192, dropAfterMs: 4000 });

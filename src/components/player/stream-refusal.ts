@@ -43,7 +43,7 @@ export async function probeStreamRefusal(url: string): Promise<RefusalInfo | nul
   return answer === 'served' ? null : answer;
 }
 
-/** Null for no answer in time, or a page instead. Reads no stream data. */
+/** Null for no answer in time, and for one without a stream in it. Reads no more than its beginning. */
 export async function askForStream(url: string): Promise<StreamAnswer> {
   if (!/^https?:/i.test(url)) return 'served';
   const request = new AbortController();
@@ -57,7 +57,9 @@ export async function askForStream(url: string): Promise<StreamAnswer> {
     }
     // An error page under a good status: it isn't the stream.
     const isPage = /^text\/html/i.test(response.headers.get('Content-Type') ?? '');
-    return refusal ?? (isPage ? null : 'served');
+    if (refusal || isPage) return refusal;
+    const beginning = await response.body?.getReader().read();
+    return beginning?.done ? null : 'served';
   } catch {
     return null;
   } finally {

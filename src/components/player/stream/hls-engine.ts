@@ -5,6 +5,7 @@ import type { ErrorData } from 'hls.js';
 import { CONFIG } from '../../../config/config';
 import { createLogger } from '../../../services/log/logger';
 import { hlsAudioOptions, toTrackOptions } from '../../../services/tracks/track-options';
+import { classifyRefusal } from '../stream-refusal';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
 import { readStreamAccount } from './request-headers';
 import { openedPlaylistLoader, stableHlsLoaders } from './stable-hls-loaders';
@@ -99,16 +100,20 @@ function hlsEngine(hls: Hls, element: HTMLVideoElement): PlaybackEngine {
 
 function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad, url: string): void {
   const { HLS_MAX_RECOVERIES } = CONFIG.PLAYER;
-  /** Restarts since a fragment was last buffered. */
+  /** Restarts since a fragment with picture or sound was last buffered. */
   let recoveries = 0;
+  let hasMedia = false;
 
-  const recover = ({ type, details, fatal }: ErrorData): void => {
+  const recover = ({ type, details, fatal, response }: ErrorData): void => {
     const fields = [load.label, `type=${type}`, `details=${details}`, `fatal=${fatal}`];
     log.warn('HLS engine error', 'event=playback.hls.error', ...fields);
     if (!fatal) return;
     const isNetwork = type === ErrorTypes.NETWORK_ERROR;
-    if (recoveries >= HLS_MAX_RECOVERIES || !(isNetwork || type === ErrorTypes.MEDIA_ERROR)) {
-      load.fail();
+    const refusal = isNetwork && !hasMedia ? classifyRefusal(response?.code ?? 0) : null;
+    const isRefused = refusal !== null && refusal.kind !== 'server'; // asked again it would say the same
+    const isOver = recoveries >= HLS_MAX_RECOVERIES || isRefused;
+    if (isOver || !(isNetwork || type === ErrorTypes.MEDIA_ERROR)) {
+      load.fail(response?.code);
       return;
     }
     recoveries++;
@@ -131,8 +136,11 @@ function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad,
     log.info('Manifest parsed', 'event=playback.manifest.parsed', load.label, 'path=hls');
     load.start('hls');
   });
-  hls.on(Events.FRAG_BUFFERED, () => {
+  hls.on(Events.FRAG_BUFFERED, (_event, { frag }) => {
+    // The engine also tells of fragments in which it found nothing.
+    if (!Object.values(frag.elementaryStreams).some(Boolean)) return;
     recoveries = 0;
+    hasMedia = true;
   });
   hls.on(Events.ERROR, (_event, data) => recover(data));
 }

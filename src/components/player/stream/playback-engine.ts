@@ -44,8 +44,8 @@ export interface EngineLoad {
   start(path: string): void;
   /** Gives up on the engine: the element tries the address itself. */
   playDirectly(): void;
-  /** The load can't go on. */
-  fail(): void;
+  /** The load can't go on; `status` is what the server answered where it refused a part of the stream. */
+  fail(status?: number): void;
   /** The picture plays, but the browser can't decode its sound. */
   soundMissing(): void;
   audioTracksUpdated(): void;

@@ -24,8 +24,8 @@ export interface PipelineCallbacks {
   /** The element's position and states for log lines. */
   mediaState(element: HTMLVideoElement): string;
   isCatchup(): boolean;
-  /** The load can't go on. */
-  onError(): void;
+  /** The load can't go on; `status` is what the server answered where it refused a part of the stream. */
+  onError(status?: number): void;
   /** The picture plays, but the browser can't decode its sound. */
   onSoundMissing(): void;
   onAudioTracksUpdated(): void;
@@ -422,10 +422,10 @@ export class PlaybackPipeline {
         element.src = splitCredentials(url).url;
         start('direct');
       },
-      fail() {
+      fail(status) {
         if (failed || !isCurrent()) return;
         failed = true;
-        callbacks.onError();
+        callbacks.onError(status);
       },
       soundMissing() {
         if (isCurrent()) callbacks.onSoundMissing();
