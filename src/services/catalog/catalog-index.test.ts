@@ -4,6 +4,7 @@ import { provider, readLog, setAnswer } from '../../../tests/provider/in-pages';
 import { clearAllCaches } from '../cache/cache-storage';
 import { listCatalogCacheKeys, writeCatalogCache } from '../cache/category-caches';
 import type { PlaylistSource } from '../sources/playlist-source';
+import { StorageService } from '../storage/storage-service';
 import { terminateAppWorker } from '../worker/app-worker';
 import {
   catalogIndexRefreshNeed,
@@ -198,6 +199,55 @@ test('nothing is left of an account that is another provider’s now', async () 
   expect(await listCatalogCacheKeys('a')).toEqual(['ab|vod_categories']);
   await serve([series(9, '1')]);
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['9 in 1']);
+});
+
+test('what the viewer saved stays with its title when that has another number, also at another provider', async () => {
+  const entry = {
+    accountId: 'a',
+    kind: 'series',
+    itemId: '1',
+    name: '1',
+    poster: '',
+    rating: '',
+    categoryId: '1',
+  };
+  const listed = () => StorageService.getWatchlist('a', 'series').map(({ itemId }) => itemId);
+  const point = {
+    accountId: 'a',
+    kind: 'episode',
+    itemId: '70',
+    name: '',
+    poster: '',
+    ext: 'mkv',
+    updatedAt: 1,
+  };
+  const owner = { kind: 'series', itemId: '1' } as const;
+  await serve([series(1, '1', 'EN - Dune'), series(2, '1', 'EN - Rocky'), series(3, '1', 'Gone')]);
+  await getCatalogIndex(ACCOUNT, 'series');
+  for (const itemId of ['1', '2', '3']) {
+    StorageService.toggleWatchlist({ ...entry, kind: 'series', itemId, addedAt: -Number(itemId) });
+  }
+  StorageService.setResume({
+    ...point,
+    kind: 'episode',
+    position: 60,
+    duration: 6000,
+    watchlistOwner: owner,
+  });
+  StorageService.setSubtitlePref('vod:a:series:2', { name: 'English', lang: 'en' });
+
+  await serve([series(2, '1', 'EN - Dune'), series(1, '1', 'DE - Rocky'), series(4, '1', 'EN - Rocky')]);
+  await rebuildCatalogIndex(ACCOUNT, 'series');
+  expect(listed()).toEqual(['2', '4', '3']);
+  expect(StorageService.getResumeList('a')).toMatchObject([
+    { itemId: '70', watchlistOwner: { itemId: '2' } },
+  ]);
+  expect(StorageService.getSubtitlePref('vod:a:series:4')).toMatchObject({ lang: 'en' });
+
+  await forgetAccountCatalog('a');
+  await serve([series(2, '1', 'EN - Rocky'), series(9, '1', 'EN - Dune')]);
+  await getCatalogIndex(ACCOUNT, 'series');
+  expect(listed()).toEqual(['9', '2', '3']);
 });
 
 test('an index that an earlier version stored in one piece is still read', async () => {

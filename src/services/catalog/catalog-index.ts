@@ -38,6 +38,7 @@ import {
   wholeListingFailed,
   wholeListingInterrupted,
 } from './provider-memory';
+import { followRenumbered, keepFiledTitles, readFiledTitles } from './renumbered-titles';
 import { catalogIndexKey, readCatalogIndex, readIndexHead, storeCatalogIndex } from './stored-index';
 import { forgetLockedIndexes } from './visible-index';
 
@@ -136,13 +137,17 @@ export function clearCatalogIndexCaches(): void {
  * when it can't be deleted.
  */
 export async function forgetAccountCatalog(accountId: string): Promise<void> {
-  const keys = (['movies', 'series'] as const).map((kind) => catalogIndexKey(accountId, kind));
-  await Promise.allSettled(keys.map((key) => inFlight.get(key)));
-  for (const key of keys) {
-    memo.delete(key);
-    lastTries.delete(key);
+  const kinds = ['movies', 'series'] as const;
+  await Promise.allSettled(kinds.map((kind) => inFlight.get(catalogIndexKey(accountId, kind))));
+  const filed = await Promise.all(
+    kinds.map(async (kind) => readFiledTitles(accountId, kind, await readCatalogIndex(accountId, kind))),
+  );
+  for (const kind of kinds) {
+    memo.delete(catalogIndexKey(accountId, kind));
+    lastTries.delete(catalogIndexKey(accountId, kind));
   }
   for (const key of await listCatalogCacheKeys(`${accountId}|`)) await deleteCatalogCache(key);
+  for (const [i, kind] of kinds.entries()) await keepFiledTitles(accountId, kind, filed[i]!);
 }
 
 async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {
@@ -303,6 +308,7 @@ async function buildCatalogIndex(
     );
   }
   await storeCatalogIndex(source.id, record);
+  await followRenumbered(source.id, previous, record);
   if (wanted.has(key)) memo.set(key, record);
   builds.tell(source.id, kind);
   return record;

@@ -21,6 +21,7 @@ import { UserDataStore } from './user-data-store';
 import { catchupRecords } from './user-records/catchup-progress';
 import { channelRecords, favoriteRecords, recentlyWatchedRecords } from './user-records/channel-records';
 import { movedRecords } from './user-records/moved-records';
+import { movedTitles } from './user-records/moved-titles';
 import { preferenceRecords } from './user-records/preferences';
 import { resumeRecords, watchHistoryRecords, watchlistRecords } from './user-records/title-records';
 
@@ -96,6 +97,7 @@ export function createStorageService(
     ...watchlistRecords(data),
     ...catchupRecords(data),
     ...movedRecords(data, settings),
+    ...movedTitles(data),
   };
 }
 

@@ -100,6 +100,35 @@ export class UserData {
     return this.persist(name, entries, new Map(changed) as DatasetEntries<Name>, removed);
   }
 
+  /**
+   * Gives entries other keys, or other values. What already stands under a new key stays, unless it moves on itself. True
+   * when something has changed.
+   */
+  rekey<Name extends DatasetName>(
+    name: Name,
+    next: (key: string, value: DatasetValue<Name>) => readonly [string, DatasetValue<Name>],
+  ): boolean {
+    const rekeyed = new Map<string, DatasetValue<Name>>();
+    const movers: { key: string; value: DatasetValue<Name>; moved: readonly [string, DatasetValue<Name>] }[] =
+      [];
+    let hasChanged = false;
+    for (const [key, value] of this.held(name)) {
+      const moved = next(key, value);
+      if (moved[0] !== key) movers.push({ key, value, moved });
+      else rekeyed.set(...moved);
+      hasChanged ||= moved[0] === key && moved[1] !== value;
+    }
+    const held = movers.filter(({ moved }) => {
+      if (rekeyed.has(moved[0])) return true;
+      rekeyed.set(...moved);
+      return false;
+    });
+    for (const { key, value } of held) if (!rekeyed.has(key)) rekeyed.set(key, value);
+    hasChanged ||= held.length < movers.length;
+    if (hasChanged) this.replace(name, rekeyed);
+    return hasChanged;
+  }
+
   private async start(): Promise<void> {
     try {
       this.userSnapshot = await migrateLegacyUserData(this.store, this.settings);

@@ -4,7 +4,7 @@ import type { MovedAddresses } from '../../channels/moved-channels';
 import { guideIdPrefix } from '../../guide/guide-channel-id';
 import type { SettingsStore } from '../settings-store';
 import type { UserData } from '../user-data';
-import type { DatasetName, DatasetValue } from '../user-datasets';
+import type { DatasetName } from '../user-datasets';
 
 type MapText = (text: string) => string;
 
@@ -24,30 +24,6 @@ const SETTINGS = ['last_channel_key', 'live_version_prefs', 'epg_offsets'];
 const STREAM_KEY = /^(channel:)?([\da-f]{8})(\|\d+)?$/;
 
 export function movedRecords(data: UserData, settings: SettingsStore) {
-  /** True when something has changed. What already stands under a new key stays, unless it moves on itself. */
-  const mapDataset = <Name extends DatasetName>(name: Name, map: MapText): boolean => {
-    const entries = data.entries(name);
-    const moved = new Map<string, DatasetValue<Name>>();
-    const movers: string[] = [];
-    let hasChanged = false;
-    for (const [key, value] of entries) {
-      const nextValue = mapTexts(value, map);
-      hasChanged ||= nextValue !== value;
-      if (map(key) === key) moved.set(key, nextValue);
-      else movers.push(key);
-    }
-    const kept: string[] = [];
-    for (const key of movers) {
-      const next = map(key);
-      if (moved.has(next)) kept.push(key);
-      else moved.set(next, mapTexts(entries.get(key)!, map));
-    }
-    for (const key of kept) if (!moved.has(key)) moved.set(key, entries.get(key)!);
-    hasChanged ||= kept.length < movers.length;
-    if (hasChanged) data.replace(name, moved);
-    return hasChanged;
-  };
-
   const mapSetting = (key: string, map: MapText): void => {
     const value = settings.get<unknown>(key, null);
     const next = mapTexts(value, map);
@@ -56,7 +32,9 @@ export function movedRecords(data: UserData, settings: SettingsStore) {
 
   const mapAll = (map: MapText): boolean => {
     for (const key of SETTINGS) mapSetting(key, map);
-    return DATASETS.filter((name) => mapDataset(name, map)).length > 0;
+    return (
+      DATASETS.filter((name) => data.rekey(name, (key, value) => [map(key), mapTexts(value, map)])).length > 0
+    );
   };
 
   return {
