@@ -28,4 +28,7 @@ test('an episode that goes on from a list brings the others, named as its page n
   const titles = ['Show · S1E1', 'Show · S1E2 · The Bet', 'Show · S1E3 · First Frost'];
   expect(seriesEpisodes.map(({ title }) => title)).toEqual(titles);
   expect(episodeQueue.map(({ title }) => title)).toEqual(titles.slice(2));
+
+  const renumbered = { ...point, itemId: 'former', searchMeta: { season: 1, episode: 2 } };
+  expect(await SERIES_LISTS.resumeExtras(host, renumbered)).toMatchObject({ itemId: 'e2' });
 });

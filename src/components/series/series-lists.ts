@@ -1,6 +1,7 @@
 /** Series on the viewer's lists: their tiles among the categories, and what plays when one of them goes on. */
 
 import { episodeTitleAfterCode } from '../../services/catalog/episode-names';
+import { resumedEpisode } from '../../services/catalog/renumbered-titles';
 import { tmdbIdOf } from '../../services/catalog/title-group';
 import { cleanTitleName } from '../../services/catalog/title-names';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
@@ -20,8 +21,9 @@ export const SERIES_LISTS: TitleLists = { resumeExtras: resumedInSeries, continu
 /** The episodes around the one that goes on; nothing when the series isn't known any more. */
 async function resumedInSeries(
   { account, home }: CatalogHost,
-  { accountId, itemId, name, watchlistOwner, episodeQueue = [] }: ResumePoint,
+  point: ResumePoint,
 ): Promise<Partial<VodPlayback>> {
+  const { accountId, name, watchlistOwner, episodeQueue = [] } = point;
   const seriesId = watchlistOwner?.itemId;
   if (!account || account.id !== accountId || !seriesId) return {};
   const info = await cachedSeriesInfo(account, seriesId, new AbortController().signal);
@@ -35,6 +37,7 @@ async function resumedInSeries(
     ...{ tmdbId: tmdbIdOf(group, info.about.tmdbId), originalLanguage: group?.originalLanguage ?? '' },
     episodeName: ({ title }: { title: string }) => episodeTitleAfterCode(title),
   };
+  const itemId = resumedEpisode(point, info)?.id ?? '';
   const playback = playbackInSeries(wanted, allEpisodes(info), itemId);
   if (!playback) return {};
   // Their names may be another copy's: they stay as the page showed them.
@@ -42,7 +45,7 @@ async function resumedInSeries(
   const named = (episodes: readonly VodPlayback[] = []) =>
     episodes.map((one) => ({ ...one, title: titles.get(one.itemId) ?? one.title }));
   return {
-    ...{ subtitles: playback.subtitles, searchMeta: playback.searchMeta },
+    ...{ url: playback.url, itemId, subtitles: playback.subtitles, searchMeta: playback.searchMeta },
     ...{ seriesEpisodes: named(playback.seriesEpisodes), episodeQueue: named(playback.episodeQueue) },
   };
 }

@@ -5,7 +5,9 @@
 
 import { deleteCatalogCache, readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import { StorageService } from '../storage/storage-service';
+import type { ResumePoint } from '../storage/user-data-records';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
+import type { XtreamEpisode, XtreamSeriesInfo } from '../xtream/xtream-records';
 import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind } from './catalog-entry';
 
 type Title = Pick<CatalogIndexEntry, 'id' | 'name' | 'categoryId' | 'dedupKey'>;
@@ -75,4 +77,27 @@ function* findRenumbered(
     if (next) found.set(id, next.id);
   }
   return found;
+}
+
+/** The episode that goes on there, also when it has another number at the provider by now. */
+export function resumedEpisode(
+  { itemId, searchMeta }: Pick<ResumePoint, 'itemId' | 'searchMeta'>,
+  { episodesBySeason }: XtreamSeriesInfo,
+): XtreamEpisode | undefined {
+  const episodes = [...episodesBySeason.values()].flat();
+  const known = episodes.find(({ id }) => id === itemId);
+  const inPlace = episodes.filter(
+    ({ season, episode }) => season === searchMeta?.season && episode === searchMeta.episode,
+  );
+  return inPlace.length === 1 ? inPlace[0] : known;
+}
+
+export function followRenumberedEpisodes(accountId: string, seriesId: string, info: XtreamSeriesInfo): void {
+  const moved = new Map<string, string>();
+  for (const point of StorageService.getResumeList(accountId)) {
+    if (point.watchlistOwner?.itemId !== seriesId) continue;
+    const { id = point.itemId } = resumedEpisode(point, info) ?? {};
+    if (id !== point.itemId) moved.set(point.itemId, id);
+  }
+  StorageService.moveTitles(accountId, 'episodes', moved);
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearAllCaches } from '../cache/cache-storage';
 import type { PlaylistSource } from '../sources/playlist-source';
+import { StorageService } from '../storage/storage-service';
 import { XtreamRequestError } from '../xtream/xtream-client';
 import { cachedCatalogDetail, cachedCatalogList, cachedSeriesInfo } from './xtream-lists';
 
@@ -50,5 +51,30 @@ test('a series that was listed before its episodes is asked for again at the nex
   expect(await seasons({ 1: [{ id: 5 }], 2: [{ id: 6 }] })).toEqual([1, 2]);
   later(7);
   expect(await seasons([])).toEqual([1, 2]);
+  vi.unstubAllGlobals();
+});
+
+test('the place in an episode is found again when the provider has given its episodes other numbers', async () => {
+  const account: PlaylistSource = {
+    ...{ id: 'a', url: 'http://series.example', source: 'xtream', xtream: { username: 'u', password: 'p' } },
+  };
+  const left = { accountId: 'a', kind: 'episode', name: '', poster: '', ext: 'mkv', position: 60 } as const;
+  for (const episode of [1, 2]) {
+    StorageService.setResume({
+      ...{ ...left, itemId: `${episode}`, duration: 3000, updatedAt: episode },
+      ...{ watchlistOwner: { kind: 'series', itemId: '8' }, searchMeta: { season: 1, episode } },
+    });
+  }
+  const episodes = [1, 2].map((episode) => ({ id: episode + 1, episode_num: episode, season: 1 }));
+  vi.stubGlobal('fetch', async () => Response.json({ info: {}, episodes: { 1: episodes } }));
+  await cachedSeriesInfo(account, '8', signal);
+  const points = StorageService.getResumeList('a').map(({ itemId, searchMeta }) => [
+    itemId,
+    searchMeta?.episode,
+  ]);
+  expect(points).toEqual([
+    ['3', 2],
+    ['2', 1],
+  ]);
   vi.unstubAllGlobals();
 });

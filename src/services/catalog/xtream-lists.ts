@@ -21,6 +21,7 @@ import type {
   XtreamVodInfo,
   XtreamVodStream,
 } from '../xtream/xtream-records';
+import { followRenumberedEpisodes } from './renumbered-titles';
 
 const log = createLogger('Catalog');
 
@@ -69,17 +70,20 @@ export function cachedSeries(
   );
 }
 
-export function cachedSeriesInfo(
+/** What the viewer filed under its episodes follows them when they have other numbers than before. */
+export async function cachedSeriesInfo(
   source: PlaylistSource,
   seriesId: string,
   signal: AbortSignal,
 ): Promise<XtreamSeriesInfo | null> {
-  return cachedCatalogDetail(
+  const info = await cachedCatalogDetail(
     `${source.id}|series_info.v2|${seriesId}`,
     signal,
     () => clientOf(source).getSeriesInfo(seriesId, signal),
     hasNoEpisodes,
   );
+  if (info) followRenumberedEpisodes(source.id, seriesId, info);
+  return info;
 }
 
 /** Listed before its first episode is there, or by a provider in trouble: the next look may find some. */

@@ -1,6 +1,5 @@
 /** What is filed under the numbers of films and series moves along when their provider gives them others. */
 
-import type { CatalogKind } from '../../catalog/catalog-entry';
 import { asRecord, isRecord } from '../../json-values';
 import type { UserData } from '../user-data';
 import type { DatasetName, DatasetValue } from '../user-datasets';
@@ -16,11 +15,12 @@ const DATASETS = [
 ] as const satisfies DatasetName[];
 
 /** What the kinds are called in the keys of records: "account|vod|7", and "vod:account:vod:7" for choices of tracks. */
-const KINDS = { movies: ['vod', 'movies'], series: ['series'] } as const;
+const KINDS = { movies: ['vod', 'movies'], series: ['series'], episodes: ['episode'] } as const;
+export type FiledKind = keyof typeof KINDS;
 
 export function movedTitles(data: UserData) {
   /** Episodes have numbers of their own, but know that of their series. */
-  const mapAll = (accountId: string, kind: CatalogKind, map: (id: string) => string): void => {
+  const mapAll = (accountId: string, kind: FiledKind, map: (id: string) => string): void => {
     const prefixes = KINDS[kind].flatMap((name) => [`${accountId}|${name}|`, `vod:${accountId}:${name}:`]);
     const next = <Value>(key: string, value: Value): readonly [string, Value] => {
       const prefix = prefixes.find((one) => key.startsWith(one));
@@ -41,7 +41,7 @@ export function movedTitles(data: UserData) {
 
   return {
     /** The numbers of all films, or series, of an account that something of the viewer's belongs to. */
-    getFiledTitleIds(accountId: string, kind: CatalogKind): Set<string> {
+    getFiledTitleIds(accountId: string, kind: FiledKind): Set<string> {
       const ids = new Set<string>();
       mapAll(accountId, kind, (id) => {
         ids.add(id);
@@ -50,7 +50,7 @@ export function movedTitles(data: UserData) {
       return ids;
     },
 
-    moveTitles(accountId: string, kind: CatalogKind, moved: ReadonlyMap<string, string>): void {
+    moveTitles(accountId: string, kind: FiledKind, moved: ReadonlyMap<string, string>): void {
       if (moved.size) mapAll(accountId, kind, (id) => moved.get(id) ?? id);
     },
   };
