@@ -26,6 +26,8 @@ import { forgetCaches, StoredThings } from './stored-things.ts';
 const ACCOUNT = 'pltest';
 /** A busy machine makes it slow, not wrong. */
 const ANSWER_MS = 30_000;
+/** An account whose server is silent is given up after two minutes; until then there may be no list. */
+const START_MS = 180_000;
 /** How long the focus may be away, as while a view opens. */
 const FOCUS_MS = 10_000;
 /** How long something may still load after the provider has recovered. */
@@ -65,7 +67,7 @@ let restarts = 0;
 
 console.log(`Seed ${seed}, ${minutes} minutes, text at ${textSize} %`);
 await begin();
-await app.see('[data-live-group-key]', { within: 120_000 });
+await app.see('[data-live-group-key]', { within: START_MS });
 await sendPhotographs();
 await things.fill(provider, ACCOUNT, minutes);
 for (let round = 1, measured = 0; Date.now() < end; round++) {
@@ -119,7 +121,7 @@ async function begin(): Promise<void> {
   await app.close();
   await app.start();
   await keepNoAnswers(app.page);
-  await app.see('.tab-bar', { within: 120_000 });
+  await app.see('.tab-bar', { within: START_MS });
   [lastScreen, unchanged, loadingSince] = ['', 0, 0];
   evening.forgetMemory();
   if (restarts < EARLY_RESTARTS) return;
@@ -190,7 +192,7 @@ async function pullThePlug(): Promise<void> {
     await forgetCaches(app);
     await app.kill();
     await begin();
-    await app.see('.focused', { within: 120_000 });
+    await app.see('.focused', { within: START_MS });
   });
   if (lost.length > 0) {
     await report('Everything stored is there', `A killed browser forgot ${lost.join(', ')}`);
