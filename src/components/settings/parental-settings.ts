@@ -8,6 +8,7 @@ import type { ChecklistOption } from '../toolkit/checklist-picker';
 import { query } from '../toolkit/elements';
 import { controlButtonMarkup } from '../toolkit/form-controls';
 import { html, type SafeMarkup } from '../toolkit/html';
+import type { PinRequest } from '../toolkit/pin-prompt';
 import { showToast } from '../toolkit/toast';
 import { LOCKABLE, type LockKind } from './lockable-categories';
 import { groupMarkup, rowMarkup } from './setting-row';
@@ -82,7 +83,7 @@ export class ParentalSettings {
       goOn();
       return;
     }
-    this.view.pinPrompt.show({
+    this.askForPin({
       title: translate('parental.enterPin'),
       check: (pin) => parentalLock.unlock(pin),
       onDone: () => {
@@ -93,16 +94,20 @@ export class ParentalSettings {
   }
 
   private chooseNewPin(message = ''): void {
-    const { pinPrompt } = this.view;
     const repeat = (pin: string) =>
-      pinPrompt.show({
+      this.askForPin({
         title: translate('parental.repeatPin'),
         onDone: (repeated) => {
           if (repeated === pin) this.setPin(pin);
           else this.chooseNewPin(translate('parental.pinMismatch'));
         },
       });
-    pinPrompt.show({ title: translate('parental.choosePin'), message, onDone: repeat });
+    this.askForPin({ title: translate('parental.choosePin'), message, onDone: repeat });
+  }
+
+  /** The pointer may have opened the question, which then took the mark away from the button. */
+  private askForPin(request: PinRequest): void {
+    this.view.pinPrompt.show({ ...request, onCancel: () => this.view.restoreFocusRing() });
   }
 
   private setPin(pin: string): void {

@@ -66,6 +66,15 @@ async function pick(kind: string): Promise<void> {
 
 const summaryOf = (kind: string) => page.querySelector(`[data-parental="pick-${kind}"]`)!.textContent;
 
+test('a question for the PIN that the pointer opened leaves the focus on its button', () => {
+  view.render();
+  const button = page.querySelector<HTMLElement>('[data-parental="change-pin"]')!;
+  button.click();
+  button.dispatchEvent(new CustomEvent('nav:unhover', { bubbles: true })); // the question covers it
+  window.dispatchEvent(new KeyboardEvent('keydown', { keyCode: 27 }));
+  expect([view.pinPrompt.visible, button.matches('.focused')]).toEqual([false, true]);
+});
+
 test('names that look adult are locked when nothing else was chosen; one OK takes a lock away', async () => {
   await showGroups('XXX', 'News', '18+ Films');
   expect(summaryOf('live')).toBe('None locked');
