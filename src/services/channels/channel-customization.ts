@@ -181,6 +181,31 @@ export class ChannelCustomization {
     this.persist();
   }
 
+  /** Every group that an edit names, by the provider's name. */
+  editedGroups(): Set<string> {
+    const { overrides, groupOverrides, groupOrder } = this.record;
+    const chosen = Object.values(overrides).flatMap(({ group }) => group ?? []);
+    return new Set([...Object.keys(groupOverrides), ...groupOrder, ...chosen]);
+  }
+
+  /** The provider gave groups other names. */
+  followRenamedGroups(renamed: ReadonlyMap<string, string>): void {
+    const { record } = this;
+    const nameOf = (group: string) => renamed.get(group) ?? group;
+    const ids = new Map(Array.from(renamed, ([from, to]) => [sourceGroupId(from), sourceGroupId(to)]));
+    const groupOverrides = Object.entries(record.groupOverrides);
+    for (const group of renamed.keys()) delete record.groupOverrides[group];
+    for (const [group, override] of groupOverrides) record.groupOverrides[nameOf(group)] = override;
+    for (const override of Object.values(record.overrides)) {
+      if (override.group) override.group = nameOf(override.group);
+    }
+    record.groupOrder = record.groupOrder.map(nameOf);
+    record.customGroups = record.customGroups.map(nameOf);
+    record.arrangedGroups &&= record.arrangedGroups.map((id) => ids.get(id) ?? id);
+    this.groupPositions = null;
+    this.persist();
+  }
+
   /** Where a group stands: groups the viewer ordered come first, the others by their given position. */
   groupRank(key: string, position: number): number {
     this.groupPositions ??= new Map(this.record.groupOrder.map((group, rank) => [group, rank]));

@@ -18,6 +18,7 @@ import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
 import { addressForm, findMoved } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
+import { findRenamedGroups } from './renamed-groups';
 import { findRenumbered, namesOf } from './renumbered-channels';
 
 /** A merged list on its way into the store. */
@@ -311,11 +312,13 @@ async function followMoved(
   const moved = await runInTurns(findMoved(channels, filed, names, sources, formerAccounts));
   for (const key of moved.channels.keys()) filed.delete(key);
   const renumbered = await runInTurns(findRenumbered(before, channels, filed));
+  const renamed = await runInTurns(findRenamedGroups(before, channels, channelCustomization.editedGroups()));
   if (!isWanted()) return;
   for (const [key, next] of renumbered) moved.channels.set(key, next);
   if (StorageService.moveRecords(moved)) channelCustomization.reread();
   if (sources.length) StorageService.setAddressForms(forms);
-  if (renumbered.size) StorageService.setRenumberedAt(loadedAt);
+  if (renamed.size) channelCustomization.followRenamedGroups(renamed);
+  if (renumbered.size || renamed.size) StorageService.setRenumberedAt(loadedAt);
 }
 
 /** The viewer's records belong to the channels of a later list than this one, which was not cached. */

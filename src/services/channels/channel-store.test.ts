@@ -683,3 +683,30 @@ test('favourites and edits keep to their channels when a provider, or another on
   await store.refresh();
   expect(await marked(store)).toEqual([['My Two'], ['My Two', 'My One']]);
 });
+
+test('a group that its provider renames stays hidden, locked, named and in its place', async () => {
+  const serve = (...groups: string[]) => {
+    const inGroup = (group: string, i: number): [string, string, string][] =>
+      [1, 2, 3].map((n) => [`${i}.${n}`, group, `http://s/${i}/${n}`]);
+    hosts.set('a.tv', playlist('', ...groups.flatMap(inGroup)));
+  };
+  setSources({ id: 'a' });
+  serve('News', 'Sport', 'Late', 'Kids');
+  const store = new ChannelStore();
+  const [first] = await store.load();
+  channelCustomization.setGroupsHidden(['Sport'], true);
+  channelCustomization.setGroupsLocked(['Late'], true);
+  channelCustomization.renameGroup('Kids', 'For Ann');
+  channelCustomization.moveGroup(['News', 'Sport', 'Late', 'Kids'], 'Kids', 'News', false);
+  channelCustomization.setGroup(streamKey(first!), 'Kids');
+
+  serve('News', 'UK | Sport', 'UK | Late', 'UK | Kids');
+  await store.refresh();
+  expect(store.groups).toEqual(['For Ann', 'News', 'UK | Late']);
+  expect(names(store.getByGroup(sourceGroupId('For Ann')))).toContain('0.1');
+  expect(channelCustomization.lockedGroupKeys()).toEqual(['UK | Late']);
+
+  serve('News', 'Rest', 'Rest', 'UK | Kids'); // two groups became one: that isn't any of them
+  await store.refresh();
+  expect(store.groups).toEqual(['For Ann', 'News', 'Rest']);
+});
