@@ -110,6 +110,7 @@ test('the present choice stands first whatever is typed, and can be given up', a
   expect(focused()).toBe('Automatic matching');
   picker.handleAction('up');
   expect(document.activeElement).toBe(field());
+  expect([field().selectionStart, field().selectionEnd]).toEqual([0, 'nothing like it'.length]);
   picker.handleAction('down');
   picker.handleAction('select');
   expect(onChoose).toHaveBeenLastCalledWith(streamKey(channel), '');

@@ -90,7 +90,6 @@ export class MappingPicker implements FocusHolder {
     this.list.restart();
     void this.readGuides(channel);
     this.focus(this.field);
-    this.field?.select();
   }
 
   /** Lets go of everything that a search needs. */
@@ -122,8 +121,11 @@ export class MappingPicker implements FocusHolder {
     this.focused?.classList.remove('focused');
     this.focused = element;
     element?.classList.add('focused');
-    if (element && element === field) field.focus({ preventScroll: true });
-    else field?.blur();
+    if (!element || element !== field) field?.blur();
+    else if (element !== document.activeElement) {
+      field.focus({ preventScroll: true });
+      field.select(); // what is typed next is another search
+    }
   }
 
   // Searching
