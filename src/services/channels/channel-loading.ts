@@ -16,7 +16,7 @@ import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
 import { channelCustomization } from './channel-customization';
 import { LiveGroups, regionsToRead } from './live-countries';
-import { addressForm, findMoved } from './moved-channels';
+import { addressForm, findMoved, findMovedGuides } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 import { findRenamedGroups } from './renamed-groups';
 import { findRenumbered, namesOf } from './renumbered-channels';
@@ -167,7 +167,7 @@ export class ChannelLoading {
     };
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
     this.awaitedIds = [];
-    if (read.complete) await followMoved(loaded.channels, isWanted); // a later list may not have been cached
+    if (read.complete) await followMoved(loaded, isWanted); // a later list may not have been cached
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
     const held = this.holder.allChannels.length;
     logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
@@ -252,7 +252,7 @@ export class ChannelLoading {
     this.awaitedIds = missing.awaitedIds;
     if (merged !== NOTHING) {
       const isWanted = () => !signal.aborted;
-      await followMoved(merged.channels, isWanted, this.holder, loadedAt);
+      await followMoved(merged, isWanted, this.holder, loadedAt);
       if (!(await this.holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
     }
     this.isAsking = false;
@@ -292,9 +292,9 @@ export function enabledSources(): PlaylistSource[] {
  * @param former the list that the viewer has until now
  */
 async function followMoved(
-  channels: readonly Channel[],
+  { channels, epgSources }: SourceLists,
   isWanted: () => boolean,
-  former?: Pick<ChannelHolder, 'allChannels' | 'loadedAt'>,
+  former?: Pick<ChannelHolder, 'allChannels' | 'epgSources' | 'loadedAt'>,
   loadedAt = 0,
 ): Promise<void> {
   const known = StorageService.getAddressForms();
@@ -313,12 +313,14 @@ async function followMoved(
   for (const key of moved.channels.keys()) filed.delete(key);
   const renumbered = await runInTurns(findRenumbered(before, channels, filed));
   const renamed = await runInTurns(findRenamedGroups(before, channels, channelCustomization.editedGroups()));
+  const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
   if (!isWanted()) return;
   for (const [key, next] of renumbered) moved.channels.set(key, next);
+  for (const [url, next] of guides) moved.guides.set(url, next);
   if (StorageService.moveRecords(moved)) channelCustomization.reread();
   if (sources.length) StorageService.setAddressForms(forms);
   if (renamed.size) channelCustomization.followRenamedGroups(renamed);
-  if (renumbered.size || renamed.size) StorageService.setRenumberedAt(loadedAt);
+  if (renumbered.size || renamed.size || guides.size) StorageService.setRenumberedAt(loadedAt);
 }
 
 /** The viewer's records belong to the channels of a later list than this one, which was not cached. */

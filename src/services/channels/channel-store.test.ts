@@ -710,3 +710,28 @@ test('a group that its provider renames stays hidden, locked, named and in its p
   await store.refresh();
   expect(store.groups).toEqual(['For Ann', 'News', 'Rest']);
 });
+
+test('corrections of a guide, and channels that were given a programme of it, outlive its new address', async () => {
+  const serve = (token: string) =>
+    hosts.set(
+      'a.tv',
+      playlist(`url-tvg="http://g.tv/all?token=${token},http://g.tv/more"`, [
+        'One',
+        'A',
+        `http://s/${token}/1`,
+      ]),
+    );
+  setSources({ id: 'a' });
+  serve('old');
+  const store = new ChannelStore();
+  const [one] = await store.load();
+  StorageService.setEpgOffsets({ 'http://g.tv/all?token=old': 60, 'http://g.tv/more': 30 });
+  channelCustomization.setEpgChannel(streamKey(one!), guideChannelId('http://g.tv/all?token=old', 'one.tv'));
+
+  serve('new');
+  await store.refresh();
+  expect(StorageService.getEpgOffsets()).toEqual({ 'http://g.tv/all?token=new': 60, 'http://g.tv/more': 30 });
+  expect(channelCustomization.overrideFor(streamKey(store.channels[0]!))).toEqual({
+    epgChannelId: guideChannelId('http://g.tv/all?token=new', 'one.tv'),
+  });
+});

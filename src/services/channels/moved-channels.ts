@@ -3,7 +3,7 @@
  * streams. When one of these changes, what the viewer filed under the former addresses is found here.
  */
 
-import type { Channel } from '../playlist/channel';
+import type { Channel, EpgSource } from '../playlist/channel';
 import type { FormerAccount, PlaylistSource } from '../sources/playlist-source';
 import { fnv1aHex, normalizeStreamUrl, streamKey } from '../sources/stream-keys';
 import { normalizeXtreamBaseUrl, sourceCredentials, xtreamEpgUrl } from '../streams/xtream-urls';
@@ -72,6 +72,24 @@ export function* findMoved(
         lost.delete(key);
       }
     }
+  }
+  return moved;
+}
+
+/** The guides that playlists name under another address than before: with another login in it, or a newer token. */
+export function findMovedGuides(
+  former: readonly EpgSource[],
+  guides: readonly EpgSource[],
+): Map<string, string> {
+  const moved = new Map<string, string>();
+  const addresses = (list: readonly EpgSource[], id: string) =>
+    list.filter(({ kind, playlistIds }) => kind === 'm3u' && playlistIds.includes(id)).map(({ url }) => url);
+  for (const id of new Set(former.flatMap(({ playlistIds }) => playlistIds))) {
+    const before = addresses(former, id);
+    const now = addresses(guides, id);
+    const gone = before.filter((url) => !guides.some((guide) => guide.url === url));
+    const come = now.filter((url) => !former.some((guide) => guide.url === url));
+    if (gone.length === come.length) for (const [i, url] of gone.entries()) moved.set(url, come[i]!);
   }
   return moved;
 }

@@ -68,7 +68,7 @@ const addressForms: Setting<Record<string, string>> = {
 
 export const SOURCE_SETTINGS = {
   AddressForms: addressForms,
-  /** When the list came to whose new numbers and group names the viewer's records were moved. */
+  /** When the list came to whose new addresses and group names the viewer's records were moved. */
   RenumberedAt: number('renumbered_at', 0),
   /** The latest first. */
   FormerAccounts: formerAccounts,
