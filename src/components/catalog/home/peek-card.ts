@@ -83,8 +83,9 @@ export class PeekCard {
     requestAnimationFrame(() => requestAnimationFrame(() => element.classList.add('is-open')));
   }
 
-  /** Over the card's picture, as far as that is possible within the home. */
+  /** Over the card's picture. What finds no room below takes it from the picture: the row's name stays in sight. */
   private place(element: HTMLElement, card: Element): void {
+    element.style.maxHeight = '';
     const home = this.home.getBoundingClientRect();
     const art = card.querySelector('.title-card-art')!.getBoundingClientRect();
     const { offsetWidth: width } = element;
@@ -92,7 +93,8 @@ export class PeekCard {
     const left = art.left + art.width / 2 - home.left - width / 2;
     const top = art.top + art.height / 2 - home.top - artHeight / 2;
     element.style.left = `${clamp(left, MARGIN, home.width - width - MARGIN)}px`;
-    element.style.top = `${Math.min(top, home.height - MARGIN - element.offsetHeight)}px`;
+    element.style.top = `${top}px`;
+    element.style.maxHeight = `${home.height - MARGIN - top}px`;
   }
 }
 
