@@ -10,7 +10,7 @@ import type { TitleGroup } from '../../../services/catalog/title-group';
 import type { ResumePoint } from '../../../services/storage/user-data-records';
 import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { BOOKMARK_PLUS_ICON, UHD_ICON } from '../../toolkit/glyphs';
-import { html, raw } from '../../toolkit/html';
+import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { KeyAction } from '../../toolkit/key-action';
 import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
@@ -45,7 +45,6 @@ const COLOUR_KEYS: ReadonlySet<KeyAction> = new Set(['red', 'green', 'yellow', '
 
 export class GenreHome {
   private readonly element = document.createElement('div');
-  private readonly chips = document.createElement('div');
   private catalog: GenreCatalog | null = null;
   /** OK adds titles to the watchlist, or removes them, instead of opening them. */
   private isWatchlistMode = false;
@@ -94,6 +93,7 @@ export class GenreHome {
     });
     this.grid = new TitleGrid({
       ...{ isListed, hasFocus, onRevealTabBar },
+      chips: () => this.chipsMarkup(),
       onSelect: (title) => (this.isWatchlistMode ? this.toggleListed(title) : handlers.onOpenTitle(title)),
       onBack: () => {
         this.grid.close();
@@ -105,7 +105,6 @@ export class GenreHome {
     this.element.style.cssText = `--hero-height:${HERO_HEIGHT}px;--row-pitch:${ROW_PITCH}px`;
     this.element.setAttribute('data-nav-container', '');
     this.element.setAttribute('data-self-activate', '');
-    this.chips.className = 'gh-chips';
     this.element.append(this.rows.element, this.grid.element, this.picker.element);
     this.listen();
   }
@@ -189,9 +188,12 @@ export class GenreHome {
     this.rows.element.hidden = grid.source !== null;
     this.grid.element.hidden = grid.source === null;
     this.element.classList.toggle('gh-watchlist-mode', this.isWatchlistMode);
-    this.drawChips(grid.source ? element : this.rows.chipsPlace);
-    if (grid.source) grid.draw();
-    else this.rows.draw();
+    if (grid.source) {
+      grid.draw();
+    } else {
+      morph(this.rows.chips, this.chipsMarkup());
+      this.rows.draw();
+    }
     if (catalog) picker.draw(catalog, grid.source === null);
     this.updateTabBar();
   }
@@ -201,15 +203,10 @@ export class GenreHome {
     else this.rows.drawFocus();
   }
 
-  /** What is in force, over the large picture or beside a grid's heading. */
-  private drawChips(place: Element): void {
-    place.append(this.chips);
+  private chipsMarkup(): SafeMarkup {
     const chip = (icon: string, text: string) => html`<span class="gh-chip">${raw(icon)}${text}</span>`;
-    morph(
-      this.chips,
-      html`${this.handlers.fourKActive?.() ? chip(UHD_ICON, translate('genre.fourKOnlyChip')) : null}
-        ${this.isWatchlistMode ? chip(BOOKMARK_PLUS_ICON, translate('genre.watchlistModeChip')) : null}`,
-    );
+    return html`${this.handlers.fourKActive?.() ? chip(UHD_ICON, translate('genre.fourKOnlyChip')) : null}
+      ${this.isWatchlistMode ? chip(BOOKMARK_PLUS_ICON, translate('genre.watchlistModeChip')) : null}`;
   }
 
   private get isShown(): boolean {

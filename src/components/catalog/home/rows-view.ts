@@ -47,6 +47,8 @@ export interface RowsViewHandlers {
 export class RowsView {
   readonly element = document.createElement('div');
   readonly side = new SideColumn();
+  /** What is in force, over the large picture. */
+  readonly chips = document.createElement('div');
   private catalog: GenreCatalog | null = null;
   /** What the screen shows. It stays while the column has the focus. */
   private place: Place = HERO;
@@ -84,7 +86,9 @@ export class RowsView {
     this.element.className = 'gh-rows-view';
     this.stage.className = 'gh-stage';
     this.notice.className = 'gh-notice';
+    this.chips.className = 'gh-chips';
     const { hero } = this.follower;
+    hero.element.append(this.chips);
     this.stage.append(hero.element, this.notice, this.strip.element);
     this.element.append(hero.picture.element, this.stage, this.side.element);
   }
@@ -93,10 +97,6 @@ export class RowsView {
   close(): void {
     this.living.abort();
     this.peek.close();
-  }
-
-  get chipsPlace(): Element {
-    return this.follower.hero.element;
   }
 
   /** For the tab bar; empty while the picture is out of sight. */

@@ -25,6 +25,8 @@ interface GridHandlers {
   onBack(): void;
   onRevealTabBar(): void;
   isListed(title: TitleGroup): boolean;
+  /** What is in force, beside the heading. */
+  chips(): SafeMarkup;
   /** False while another part of the application has the focus. */
   hasFocus(): boolean;
 }
@@ -101,6 +103,7 @@ export class TitleGrid {
   private markup(heading: string): SafeMarkup {
     return html`<header class="card-grid-head">
         <h1 class="card-grid-title">${heading}</h1>
+        <div class="gh-chips">${this.handlers.chips()}</div>
         <button type="button" class="control-button" data-rating-sort data-focusable tabindex="-1">
           ${translate(this.isSorted ? 'catalog.sortDefault' : 'catalog.sortRating')}
         </button>
