@@ -91,7 +91,7 @@ export function bindVideoEvents(
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
     player.startupWatchdog.stop();
     player.clearMessage();
-    if (isLive(state) && platform.media.stallWatchdog) player.stallWatchdog.start();
+    if (!state.catchupInfo && platform.media.stallWatchdog) player.stallWatchdog.start();
     recovery.noteSuccess();
     tracks.reapplyNativeSubtitleCompositor();
     seeking.endResync();
@@ -112,7 +112,10 @@ export function bindVideoEvents(
     seeking.reconcilePendingSeek();
     player.refreshProgress();
   });
-  on('progress', () => seeking.reconcileLiveDvrPosition());
+  on('progress', () => {
+    seeking.reconcileLiveDvrPosition();
+    if (state.vod) player.stallWatchdog.noteData(); // a live stream may send on and stand still
+  });
   on('durationchange', () => seeking.reconcileLiveDvrPosition());
   on('seeking', () => log.info('seeking', ...describe()));
   on('seeked', () => {

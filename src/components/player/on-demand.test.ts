@@ -60,6 +60,21 @@ test('a film that breaks is opened again at its place, once; then the viewer is 
   expect(document.querySelector('.toast.visible')).toBeNull();
 });
 
+test('a film that stands still is opened again at its place once nothing more comes', async () => {
+  const { player, loader } = setUpPlayer({ served: () => 600 });
+  player.playVod(film('a', { resumeSecs: 200 }));
+  await playsAt(200);
+  video().playbackRate = 0;
+  for (let seconds = 0; seconds < 40; seconds += 4) {
+    await vi.advanceTimersByTimeAsync(4000);
+    video().dispatchEvent(new Event('progress'));
+  }
+  expect(loader.loads).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect(loader.loads).toHaveLength(2);
+  await playsAt(200);
+});
+
 test('the word about a film that breaks after a jump stays until there is a picture again', async () => {
   const { player, loader } = setUpPlayer({ served: () => 600 });
   player.playVod(film('a'));

@@ -158,21 +158,11 @@ export class OnDemand {
     });
   }
 
-  /** A film that broke while it played is opened again at its place, at most once a minute by itself. */
-  private reopenVod(item: VodPlayback): boolean {
+  /** Loads the film again and goes on at its place. */
+  reopen(item: VodPlayback): void {
     const { videoEl, playback } = this.player.state;
-    if (!videoEl) return false;
-    const now = Date.now();
-    const isDue = now - playback.vodReopenedAt >= VOD_REOPEN_MIN_INTERVAL_MS;
-    if (playback.vodStarted && (isDue || playback.viewerSeekAt > playback.vodReopenedAt)) {
-      playback.vodRefusedJumps = 0;
-    } else if (isRefusedJump(videoEl, playback.vodStarted) && playback.vodRefusedJumps < MAX_REFUSED_JUMPS) {
-      playback.vodRefusedJumps += 1;
-    } else {
-      return false;
-    }
-
-    playback.vodReopenedAt = now;
+    if (!videoEl) return;
+    playback.vodReopenedAt = Date.now();
     playback.vodStarted = false;
     const isPaused = playback.wasPaused || (videoEl.paused && !videoEl.error);
     const position = playback.pendingSeekTarget ?? (videoEl.currentTime || playback.vodPosition);
@@ -189,7 +179,22 @@ export class OnDemand {
     playback.pendingResumeSecs = position;
     playback.pendingSeekTarget = null;
     playback.resubmittedSeekTarget = null;
-    this.player.media.loadVod(item, isPaused);
+    this.player.media.loadVod(item, { paused: isPaused, again: true });
+  }
+
+  /** A film that broke while it played is opened again at its place, at most once a minute by itself. */
+  private reopenVod(item: VodPlayback): boolean {
+    const { videoEl, playback } = this.player.state;
+    if (!videoEl) return false;
+    const isDue = Date.now() - playback.vodReopenedAt >= VOD_REOPEN_MIN_INTERVAL_MS;
+    if (playback.vodStarted && (isDue || playback.viewerSeekAt > playback.vodReopenedAt)) {
+      playback.vodRefusedJumps = 0;
+    } else if (isRefusedJump(videoEl, playback.vodStarted) && playback.vodRefusedJumps < MAX_REFUSED_JUMPS) {
+      playback.vodRefusedJumps += 1;
+    } else {
+      return false;
+    }
+    this.reopen(item);
     return true;
   }
 
@@ -207,13 +212,10 @@ export class OnDemand {
     );
     this.player.stop();
     item.onBack?.();
+    this.player.tell(translate('player.unableToPlay'));
     void probeStreamRefusal(item.url).then((refusal) => {
-      if (this.player.state.vod) return; // the viewer is trying again
-      this.player.tell(
-        refusal
-          ? translate(VOD_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status })
-          : translate('player.unableToPlay'),
-      );
+      if (!refusal || this.player.state.vod) return; // the viewer is trying again
+      this.player.tell(translate(VOD_REFUSAL_MESSAGES[refusal.kind], { code: refusal.status }));
     });
   }
 

@@ -121,7 +121,9 @@ export class PlaybackRecovery {
       this.player.playbackLabel(),
       recoveryState(report),
     );
-    this.reloadCurrentStream();
+    const { vod } = this.state;
+    if (vod) this.player.onDemand.reopen(vod);
+    else this.reloadCurrentStream();
   }
 
   onStallExhausted(report: StallReport): void {
@@ -131,6 +133,10 @@ export class PlaybackRecovery {
       this.player.playbackLabel(),
       recoveryState(report),
     );
+    if (this.state.vod) {
+      this.onError();
+      return;
+    }
     this.markLiveUnavailable('stall_exhausted');
     this.player.say(translate('player.streamError'));
     this.tryAnotherLiveVersion();

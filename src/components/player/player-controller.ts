@@ -406,7 +406,7 @@ export class PlayerController {
   }
 }
 
-function stallProbe({ videoEl, playback }: PlayerState): StallProbe {
+function stallProbe({ videoEl, playback, vod }: PlayerState): StallProbe {
   if (!videoEl) {
     return { currentTime: 0, readyState: 0, networkState: 0, paused: true, seeking: false, starting: false };
   }
@@ -416,7 +416,7 @@ function stallProbe({ videoEl, playback }: PlayerState): StallProbe {
     readyState,
     networkState,
     paused,
-    seeking,
+    seeking: seeking && !vod, // a film asks its server for another part, which may never come
     starting: playback.startupPending || playback.failure !== 'none',
   };
 }

@@ -57,8 +57,8 @@ export class PlayerMedia {
     pipeline.load(url, extras, options);
   }
 
-  loadVod(item: VodPlayback, paused = false): void {
-    this.loadStream(item.url, null, { direct: true, paused });
+  loadVod(item: VodPlayback, options: LoadOptions = {}): void {
+    this.loadStream(item.url, null, { ...options, direct: true });
     this.player.tracks.attachVod(item);
   }
 

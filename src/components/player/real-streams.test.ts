@@ -79,3 +79,16 @@ test('a film whose connection breaks goes on at its place, playing', async () =>
   expect(video().paused).toBe(false);
   expect(video().currentTime).toBeGreaterThan(place);
 }, 90_000);
+
+test('a film whose connection falls silent goes on over another one, where the viewer has asked to be', async () => {
+  const path = '/movie/alice/s3cret/2002.mp4';
+  await setAnswer(path, { silentAfterBytes: 260_000, times: 1 });
+  const player = play();
+  player.playVod(film('a', { url: provider + path }));
+  await plays();
+  const silent = video();
+  player.seeking.seekTo(120); // so near that the browser waits for it at the same connection
+  await vi.waitFor(() => expect(video()).not.toBe(silent), PATIENCE);
+  await plays();
+  expect(video().currentTime).toBeGreaterThan(119);
+}, 90_000);

@@ -109,6 +109,11 @@ export class StallWatchdog {
     this.frozenTicks = 0;
   }
 
+  /** Data comes, however slowly: the picture waits for it and isn't frozen. */
+  noteData(): void {
+    this.frozenTicks = 0;
+  }
+
   private tick(): void {
     const probe = this.options.probe();
     const moved = probe.currentTime > this.lastTime;

@@ -44,6 +44,8 @@ export interface LoadOptions {
   direct?: boolean;
   /** Opens the stream and waits for the viewer to start it. */
   paused?: boolean;
+  /** The same file failed a moment ago: it gets a connection of its own. */
+  again?: boolean;
 }
 
 /** The end of an engine that the next load has to wait for. */
@@ -103,7 +105,7 @@ export class PlaybackPipeline {
     const element = this.videoEl;
     if (!element) return;
     this.destroy();
-    const load = this.createLoad(url, element, options.paused);
+    const load = this.createLoad(url, element, options);
     this.videoLoadLabels.set(element, load.label);
     const play = () => {
       this.msePending = false;
@@ -398,7 +400,7 @@ export class PlaybackPipeline {
     );
   }
 
-  private createLoad(url: string, element: HTMLVideoElement, paused = false): EngineLoad {
+  private createLoad(url: string, element: HTMLVideoElement, { paused, again }: LoadOptions): EngineLoad {
     const { callbacks } = this;
     const { signal } = this.superseded;
     const label = callbacks.playbackLabel(this.loadToken);
@@ -419,7 +421,9 @@ export class PlaybackPipeline {
       start,
       mediaState: () => callbacks.mediaState(element),
       playDirectly() {
-        element.src = splitCredentials(url).url;
+        const address = splitCredentials(url).url;
+        // For a known address the browser would go on waiting at the connection that fell silent.
+        element.src = again ? `${address.split('#')[0]}#${label}` : address;
         start('direct');
       },
       fail(status) {
