@@ -56,6 +56,7 @@ function liveList(app: App): ViewEntry<ChannelList> {
     },
     onShown() {
       app.loader.showProgress(true);
+      channelList.onShown();
       if (tabBar.focused) channelList.render();
       else channelList.highlightEntryPoint();
     },

@@ -348,6 +348,11 @@ export class ChannelList implements AppView {
     this.editor?.exitEditMode();
   }
 
+  /** The viewer comes from elsewhere. */
+  onShown(): void {
+    this.actions.onShown();
+  }
+
   /** The viewer goes elsewhere. */
   deactivate(): void {
     this.snapshot.forgetWaiting();

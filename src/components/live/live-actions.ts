@@ -106,7 +106,11 @@ export class LiveActions {
     this.countries.hide();
   }
 
-  /** Elsewhere, the notice about the keys would be wrong; the mode itself stays. */
+  /** Favourite mode outlasts a look at another section; what it says about the keys is only true here. */
+  onShown(): void {
+    if (this.favoriteMode) showToast(translate('live.favoriteModeOn'));
+  }
+
   deactivate(): void {
     hideToast(translate('live.favoriteModeOn'));
   }

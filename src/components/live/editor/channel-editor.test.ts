@@ -240,6 +240,16 @@ test('a drag starts after 8 pixels, moves only among its kind, and the click tha
   expect(isMenuOpen()).toBe(true);
 });
 
+test('favourite mode outlasts a look at another section, and explains its keys when the list is back', async () => {
+  await open(' > One');
+  await press('green');
+  expect(toast()).toContain('Favorite mode');
+  list.deactivate();
+  expect(toast()).toBeUndefined();
+  list.onShown();
+  expect(toast()).toContain('Favorite mode');
+});
+
 test('favourites are put in order and removed together', async () => {
   const [one, two, three] = await open('UK > One', 'UK > Two', 'UK > Three');
   StorageService.setFavorites([one!, two!, three!]);
