@@ -4,6 +4,7 @@ import { CONFIG } from '../../../config/config';
 import { isPlaybackFinished } from '../../catalog/playback-finished';
 import { copyValue, type UserData } from '../user-data';
 import { itemKey, type ResumePoint, type WatchHistoryEntry, type WatchlistEntry } from '../user-data-records';
+import { surplusKeys } from './newest-entries';
 
 /**
  * A series that goes on asks its provider for all episodes. These are for when it doesn't answer: hundreds, stored every
@@ -96,10 +97,11 @@ export function watchHistoryRecords(data: UserData) {
       const lastEpisode = entry.lastEpisode ?? known?.lastEpisode;
       if (lastEpisode) merged.lastEpisode = lastEpisode;
 
-      const entries = new Map(data.entries('watchHistory')).set(key, merged);
-      const surplus = entriesOfKind(entries, entry.accountId, entry.kind, ({ watchedAt }) => watchedAt)
-        .slice(CONFIG.XTREAM.HISTORY_MAX_ITEMS)
-        .map(([oldKey]) => oldKey);
+      const timeOf = ({ watchedAt }: WatchHistoryEntry) => watchedAt;
+      const watched = new Map(
+        entriesOfKind(data.entries('watchHistory'), entry.accountId, entry.kind, timeOf),
+      );
+      const surplus = surplusKeys(watched, key, CONFIG.XTREAM.HISTORY_MAX_ITEMS, timeOf);
       data.change('watchHistory', [[key, merged]], surplus);
     },
   };
@@ -127,13 +129,9 @@ export function watchlistRecords(data: UserData) {
         data.change('watchlist', [], [key]);
         return false;
       }
-      const entries = new Map(data.entries('watchlist')).set(key, entry);
-      const surplus = ofKind(entries, entry.accountId, entry.kind).slice(CONFIG.XTREAM.WATCHLIST_MAX_ITEMS);
-      data.change(
-        'watchlist',
-        [[key, entry]],
-        surplus.map(([oldKey]) => oldKey),
-      );
+      const listed = new Map(ofKind(data.entries('watchlist'), entry.accountId, entry.kind));
+      const surplus = surplusKeys(listed, key, CONFIG.XTREAM.WATCHLIST_MAX_ITEMS, ({ addedAt }) => addedAt);
+      data.change('watchlist', [[key, entry]], surplus);
       return true;
     },
 

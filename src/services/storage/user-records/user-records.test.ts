@@ -136,6 +136,8 @@ describe.each(['database', 'string store'])('records in the %s', (place) => {
     for (let i = 1; i <= 201; i++) service.toggleWatchlist({ ...wanted, itemId: `${i}`, addedAt: i });
     expect(service.getWatchlist('a', 'vod')).toHaveLength(200);
     expect(service.isWatchlisted('a', 'vod', '1')).toBe(false);
+    service.toggleWatchlist({ ...wanted, itemId: 'with a clock that is behind', addedAt: -1 });
+    expect(service.getWatchlist('a', 'vod').at(-1)?.itemId).toBe('with a clock that is behind');
     service.clearWatchlist('a');
     expect(service.getWatchlist('a', 'vod')).toEqual([]);
   });
