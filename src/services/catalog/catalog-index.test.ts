@@ -16,7 +16,7 @@ import {
   refreshCatalogIndexInBackground,
   warmCatalogIndex,
 } from './catalog-index';
-import { setCategoryHidden } from './category-prefs';
+import { categoryPrefs, setCategoriesLocked, setCategoryHidden } from './category-prefs';
 import { readCatalogIndex } from './stored-index';
 
 vi.mock('./stored-index', { spy: true });
@@ -199,6 +199,21 @@ test('nothing is left of an account that is another provider’s now', async () 
   expect(await listCatalogCacheKeys('a')).toEqual(['ab|vod_categories']);
   await serve([series(9, '1')]);
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['9 in 1']);
+});
+
+test('another provider’s categories are hidden and locked by their names, not by the numbers of the one before', async () => {
+  await serve(ALL);
+  await getCatalogIndex(ACCOUNT, 'series');
+  setCategoryHidden('a', 'series', '1', true);
+  setCategoriesLocked('a', 'series', ['2'], true);
+  await forgetAccountCatalog('a');
+  const others = ['Crime', 'Drama', 'Kids'].map((category_name, i) => ({
+    category_id: `${i + 1}`,
+    category_name,
+  }));
+  await serve([series(1, '1'), series(2, '2'), series(3, '3')], {}, others);
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 3']);
+  expect([...categoryPrefs('a', 'series').overrides]).toEqual([['2', { hidden: true }]]);
 });
 
 test('what the viewer saved stays with its title when that has another number, also at another provider', async () => {

@@ -38,9 +38,11 @@ import {
   wholeListingFailed,
   wholeListingInterrupted,
 } from './provider-memory';
+import { keepFormerCategories, readChosenCategories, readFormerCategories } from './renumbered-categories';
 import { followRenumbered, keepFiledTitles, readFiledTitles } from './renumbered-titles';
 import { catalogIndexKey, readCatalogIndex, readIndexHead, storeCatalogIndex } from './stored-index';
 import { forgetLockedIndexes } from './visible-index';
+import { cachedSeriesCategories, cachedVodCategories } from './xtream-lists';
 
 export type { CatalogCategory, CatalogIndexRecord, CatalogKind, IndexCategory };
 
@@ -139,15 +141,22 @@ export function clearCatalogIndexCaches(): void {
 export async function forgetAccountCatalog(accountId: string): Promise<void> {
   const kinds = ['movies', 'series'] as const;
   await Promise.allSettled(kinds.map((kind) => inFlight.get(catalogIndexKey(accountId, kind))));
-  const filed = await Promise.all(
-    kinds.map(async (kind) => readFiledTitles(accountId, kind, await readCatalogIndex(accountId, kind))),
+  const chosen = await Promise.all(
+    kinds.map(async (kind) => {
+      const index = await readCatalogIndex(accountId, kind);
+      const titles = await readFiledTitles(accountId, kind, index);
+      return { kind, titles, categories: await readChosenCategories(accountId, kind, index?.categories) };
+    }),
   );
   for (const kind of kinds) {
     memo.delete(catalogIndexKey(accountId, kind));
     lastTries.delete(catalogIndexKey(accountId, kind));
   }
   for (const key of await listCatalogCacheKeys(`${accountId}|`)) await deleteCatalogCache(key);
-  for (const [i, kind] of kinds.entries()) await keepFiledTitles(accountId, kind, filed[i]!);
+  for (const { kind, titles, categories } of chosen) {
+    await keepFiledTitles(accountId, kind, titles);
+    await keepFormerCategories(accountId, kind, categories);
+  }
 }
 
 async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {
@@ -323,6 +332,10 @@ async function readFromProvider(
 ): Promise<CatalogIndexResult & { entries: CatalogIndexEntry[]; hiddenIds: string[] }> {
   const credentials = sourceCredentials(source);
   if (!credentials) throw new Error('Only accounts have films and series');
+  if ((await readFormerCategories(source.id, kind)).length) {
+    const list = kind === 'movies' ? cachedVodCategories : cachedSeriesCategories;
+    await list(source, new AbortController().signal).catch(() => []); // the next reading tries again
+  }
   const prefs = categoryPrefs(source.id, kind);
   const hiddenIds = hiddenCategoryIds(prefs);
   const budget = force ? XTREAM.INDEX_FORCE_BUDGET : XTREAM.INDEX_SLICE_BUDGET;

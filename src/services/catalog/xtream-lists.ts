@@ -21,14 +21,20 @@ import type {
   XtreamVodInfo,
   XtreamVodStream,
 } from '../xtream/xtream-records';
+import { CATEGORY_LISTS, followFormerCategories } from './renumbered-categories';
 import { followRenumberedEpisodes } from './renumbered-titles';
 
 const log = createLogger('Catalog');
 
-export function cachedVodCategories(source: PlaylistSource, signal: AbortSignal): Promise<XtreamCategory[]> {
-  return cachedCatalogList(`${source.id}|vod_categories`, signal, () =>
+export async function cachedVodCategories(
+  source: PlaylistSource,
+  signal: AbortSignal,
+): Promise<XtreamCategory[]> {
+  const categories = await cachedCatalogList(`${source.id}|${CATEGORY_LISTS.movies}`, signal, () =>
     clientOf(source).getVodCategories(signal),
   );
+  await followFormerCategories(source.id, 'movies', categories);
+  return categories;
 }
 
 export function cachedVodStreams(
@@ -51,13 +57,15 @@ export function cachedVodInfo(
   );
 }
 
-export function cachedSeriesCategories(
+export async function cachedSeriesCategories(
   source: PlaylistSource,
   signal: AbortSignal,
 ): Promise<XtreamCategory[]> {
-  return cachedCatalogList(`${source.id}|series_categories`, signal, () =>
+  const categories = await cachedCatalogList(`${source.id}|${CATEGORY_LISTS.series}`, signal, () =>
     clientOf(source).getSeriesCategories(signal),
   );
+  await followFormerCategories(source.id, 'series', categories);
+  return categories;
 }
 
 export function cachedSeries(
