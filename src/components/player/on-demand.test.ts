@@ -102,6 +102,28 @@ test('a film whose provider refuses a jump within the file, as with one connecti
   expect(onBack).toHaveBeenCalledTimes(1);
 });
 
+test('an episode that is refused only until the one before it is let go plays', async () => {
+  const onBack = vi.fn();
+  let isCounted = true;
+  const { player, loader } = setUpPlayer({
+    served: (url) => (url.includes('next') && isCounted ? 'broken' : 600),
+  });
+  player.playVod(film('first'));
+  await playsAt(0);
+  player.playVod(film('next', { resumeSecs: 100, onBack }));
+  await vi.advanceTimersByTimeAsync(1000);
+  isCounted = false;
+  await vi.advanceTimersByTimeAsync(400);
+  await playsAt(100);
+  expect(loader.loads.length).toBeLessThan(8);
+
+  player.playVod(film('next', { onBack }));
+  isCounted = true;
+  loader.fail();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(onBack).toHaveBeenCalledTimes(1);
+});
+
 test('what the player said of a film goes with it', async () => {
   const { player } = setUpPlayer({ served: () => 600 });
   player.playVod(film('a'));

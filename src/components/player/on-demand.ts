@@ -14,6 +14,7 @@ import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { elementFields } from './media-state';
 import type { PlayerController } from './player-controller';
 import { sleepTimer } from './sleep-timer';
+import { RELEASE_CHECK_MS, RELEASE_MS } from './stream/playback-pipeline';
 import { probeStreamRefusal, VOD_REFUSAL_MESSAGES } from './stream-refusal';
 
 const log = createLogger('Player');
@@ -29,6 +30,8 @@ export class OnDemand {
   upNextSeconds = 0;
   private upNextTimer: ReturnType<typeof setInterval> | undefined;
   private nextPictures: PreviewStripHandle | null = null;
+  /** When another stream was left that was playing; 0 for never. */
+  private leftAt = 0;
 
   constructor(private readonly player: PlayerController) {}
 
@@ -63,6 +66,8 @@ export class OnDemand {
 
   /** Ends everything of the title but its playback. */
   reset(): void {
+    const { videoEl, playback } = this.player.state;
+    if (playback.vodStarted || (videoEl && videoEl.readyState > 0)) this.leftAt = Date.now();
     this.player.episodePanel.hide();
     void this.whenNextPicturesStop();
     this.clearUpNextTimer();
@@ -80,7 +85,9 @@ export class OnDemand {
   }
 
   onError(item: VodPlayback): void {
-    if (!this.reopenVod(item)) this.leaveFailedVod(item);
+    const { vodStarted } = this.player.state.playback;
+    if (!vodStarted && Date.now() - this.leftAt < RELEASE_MS) this.tryAgainSoon(item);
+    else if (!this.reopenVod(item)) this.leaveFailedVod(item);
   }
 
   onEnded(item: VodPlayback): void {
@@ -180,6 +187,16 @@ export class OnDemand {
     playback.pendingSeekTarget = null;
     playback.resubmittedSeekTarget = null;
     this.player.media.loadVod(item, { paused: isPaused, again: true });
+  }
+
+  /** The provider may still count the stream that was just left, and refuse this one for it. */
+  private tryAgainSoon(item: VodPlayback): void {
+    const { startupWatchdog, state } = this.player;
+    const { over } = state.playback;
+    startupWatchdog.stop(); // or it would report the same failure
+    setTimeout(() => {
+      if (!over.aborted) this.reopen(item);
+    }, RELEASE_CHECK_MS);
   }
 
   /** A film that broke while it played is opened again at its place, at most once a minute by itself. */

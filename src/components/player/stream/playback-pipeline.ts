@@ -61,8 +61,8 @@ const log = createLogger('Player');
 const WARM_ENGINES_AFTER_MS = 3000;
 
 /** Browser and provider may take this long to let go of a stream; accounts for one viewer refuse the next till then. */
-const RELEASE_MS = 2000;
-const RELEASE_CHECK_MS = 300;
+export const RELEASE_MS = 2000;
+export const RELEASE_CHECK_MS = 300;
 
 export class PlaybackPipeline {
   private videoEl: HTMLVideoElement | null = null;
