@@ -33,9 +33,8 @@ export function* findRenumbered(
   });
   for (const id of sources) {
     const isOwn = ({ playlistIds }: Channel) => playlistIds.includes(id);
-    for (const [key, next] of yield* findOthers(former.filter(isOwn), channels.filter(isOwn))) {
-      if (filed.has(key) && !found.has(key)) found.set(key, next);
-    }
+    const own = [yield* select(former, isOwn), yield* select(channels, isOwn)] as const;
+    for (const [key, next] of yield* findOthers(...own, filed)) if (!found.has(key)) found.set(key, next);
   }
   return found;
 }
@@ -53,21 +52,26 @@ export function* namesOf(
   return names;
 }
 
-/** The channels of one source that have another key now. */
+/** Those of one source that have another key now. */
 function* findOthers(
   former: readonly Channel[],
   channels: readonly Channel[],
+  filed: ReadonlySet<string>,
 ): Generator<void, Map<string, string>> {
   const before = yield* namesOf(former);
   const now = yield* namesOf(channels);
-  let gone = former.filter((channel) => !now.has(streamKey(channel)));
-  let come = channels.filter((channel) => !before.has(streamKey(channel)));
+  const wanted = new Set((yield* namesOf(former, filed)).values());
+  const isAbsent = (names: Names) => (channel: Channel) =>
+    wanted.has(providerName(channel)) && !names.has(streamKey(channel));
+  let gone = yield* select(former, isAbsent(now));
+  let come = yield* select(channels, isAbsent(before));
   const isOther = (names: Names) => (channel: Channel) =>
     (names.get(streamKey(channel)) ?? providerName(channel)) !== providerName(channel);
-  const renamed = [former.filter(isOther(now)), channels.filter(isOther(before))] as const;
+  const renamed = [yield* select(former, isOther(now)), yield* select(channels, isOther(before))] as const;
   if (yield* haveSwapped(...renamed)) {
-    gone = [...gone, ...renamed[0]];
-    come = [...come, ...renamed[1]];
+    const isWanted = (channel: Channel) => wanted.has(providerName(channel));
+    gone = [...gone, ...(yield* select(renamed[0], isWanted))];
+    come = [...come, ...(yield* select(renamed[1], isWanted))];
   }
 
   const found = new Map<string, string>();
@@ -75,14 +79,14 @@ function* findOthers(
   for (const nameOf of [inGroup, providerName]) {
     const taken = new Set<Channel>();
     const candidates = yield* byName(come, nameOf);
-    for (const [name, same] of yield* byName(gone, nameOf)) {
+    yield* eachInTurns([...(yield* byName(gone, nameOf))], ([name, same]) => {
       const next = candidates.get(name);
-      if (next?.length !== same.length) continue; // nobody knows which is which
+      if (next?.length !== same.length) return; // nobody knows which is which
       for (const [i, channel] of same.entries()) {
-        found.set(streamKey(channel), streamKey(next[i]!));
+        if (filed.has(streamKey(channel))) found.set(streamKey(channel), streamKey(next[i]!));
         taken.add(channel).add(next[i]!);
       }
-    }
+    });
     gone = gone.filter((channel) => !taken.has(channel));
     come = come.filter((channel) => !taken.has(channel));
   }
@@ -113,4 +117,15 @@ function* byName(
     else groups.set(name, [channel]);
   });
   return groups;
+}
+
+function* select(
+  channels: readonly Channel[],
+  isWanted: (channel: Channel) => boolean,
+): Generator<void, Channel[]> {
+  const selected: Channel[] = [];
+  yield* eachInTurns(channels, (channel) => {
+    if (isWanted(channel)) selected.push(channel);
+  });
+  return selected;
 }
