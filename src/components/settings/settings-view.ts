@@ -173,6 +173,9 @@ export class SettingsView implements AppView {
         break;
       case 'select':
         this.select();
+        break;
+      default:
+        this.restoreFocusRing(); // the pointer may have taken the mark away: a key shows at least where the focus is
     }
     return true;
   }
