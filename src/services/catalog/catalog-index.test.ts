@@ -260,9 +260,14 @@ test('what the viewer saved stays with its title when that has another number, a
   expect(StorageService.getSubtitlePref('vod:a:series:4')).toMatchObject({ lang: 'en' });
 
   await forgetAccountCatalog('a');
-  await serve([series(2, '1', 'EN - Rocky'), series(9, '1', 'EN - Dune')]);
+  await serve([series(2, '1', 'EN - Rocky'), series(4, '1', 'Other'), series(3, '1', 'Another')]);
   await getCatalogIndex(ACCOUNT, 'series');
-  expect(listed()).toEqual(['9', '2', '3']);
+  expect(listed()).toEqual(['title:dune', '2', '3']);
+
+  await forgetAccountCatalog('a');
+  await serve([series(7, '1', 'EN - Rocky'), { ...series(9, '1', 'EN - Dune'), tmdb: '42' }]);
+  await getCatalogIndex(ACCOUNT, 'series');
+  expect(listed().slice(0, 2)).toEqual(['9', '7']);
 });
 
 test('an index that an earlier version stored in one piece is still read', async () => {

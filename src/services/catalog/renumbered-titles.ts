@@ -8,9 +8,12 @@ import { StorageService } from '../storage/storage-service';
 import type { ResumePoint } from '../storage/user-data-records';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
 import type { XtreamEpisode, XtreamSeriesInfo } from '../xtream/xtream-records';
-import type { CatalogIndexEntry, CatalogIndexRecord, CatalogKind } from './catalog-entry';
+import { type CatalogIndexEntry, type CatalogIndexRecord, type CatalogKind, titleKey } from './catalog-entry';
 
 type Title = Pick<CatalogIndexEntry, 'id' | 'name' | 'categoryId' | 'dedupKey'>;
+
+/** What a title is filed under that the account's provider lacks. */
+const TITLE_KEY = /^(tmdb|title):/;
 
 /** Where the titles of an index that was deleted stay until the next one is there. */
 function formerTitlesKey(accountId: string, kind: CatalogKind): string {
@@ -33,8 +36,13 @@ export async function readFiledTitles(
 ): Promise<Title[]> {
   const filed = StorageService.getFiledTitleIds(accountId, kind);
   if (!filed.size) return [];
-  if (!index) return (await readCatalogCache<Title[]>(formerTitlesKey(accountId, kind)))?.data ?? [];
-  const titles: Title[] = [];
+  const titles = [...filed]
+    .filter((id) => TITLE_KEY.test(id))
+    .map((id): Title => ({ id, name: '', categoryId: '', dedupKey: id }));
+  if (!index) {
+    const kept = await readCatalogCache<Title[]>(formerTitlesKey(accountId, kind));
+    return [...titles, ...(kept?.data ?? [])];
+  }
   const collect = ({ id, name, categoryId, dedupKey }: Title) => {
     if (filed.has(id)) titles.push({ id, name, categoryId, dedupKey });
   };
@@ -49,32 +57,48 @@ export async function followRenumbered(
   { kind, entries, hiddenIds }: CatalogIndexRecord,
 ): Promise<void> {
   const titles = await readFiledTitles(accountId, kind, former);
-  const wanted = titles.filter(({ categoryId }) => !hiddenIds?.includes(categoryId));
+  // Of another provider's account nothing is known of what was hidden.
+  const wanted = former ? titles.filter(({ categoryId }) => !hiddenIds?.includes(categoryId)) : titles;
   if (wanted.length) {
-    StorageService.moveTitles(accountId, kind, await runInTurns(findRenumbered(wanted, entries)));
+    const moved = await runInTurns(findRenumbered(wanted, entries, !former));
+    StorageService.moveTitles(accountId, kind, moved);
   }
   if (!former && titles.length) await deleteCatalogCache(formerTitlesKey(accountId, kind));
 }
 
-/** From what their numbers were to what they are now. The copy of the same name is the best one. */
+/**
+ * From what their numbers were to what they are now. The copy of the same name is the best one.
+ * @param isChanged the account has: perhaps to a provider that lacks some titles, and has others under their numbers.
+ * Those are filed under their own keys until a provider has them.
+ */
 function* findRenumbered(
   former: readonly Title[],
   entries: readonly Title[],
+  isChanged: boolean,
 ): Generator<void, Map<string, string>> {
-  const wanted = new Set(former.map(({ dedupKey }) => dedupKey));
+  // Not every provider knows the titles' numbers in the film database.
+  const keysOf = ({ id, name, dedupKey }: Title) =>
+    isChanged && name ? [dedupKey, titleKey('', name, id)] : [dedupKey];
+  const wanted = new Set(former.flatMap(keysOf));
   const ids = new Map(former.map((title) => [title.id, title]));
+  const { size } = ids;
+  const taken = new Set<string>();
   const copies = new Map<string, Title[]>();
   yield* eachInTurns(entries, (entry) => {
     const before = ids.get(entry.id);
-    if (before && (before.dedupKey === entry.dedupKey || before.name === entry.name)) ids.delete(entry.id);
-    if (!wanted.has(entry.dedupKey)) return;
-    copies.set(entry.dedupKey, [...(copies.get(entry.dedupKey) ?? []), entry]);
+    const keys = keysOf(entry);
+    if (before && (before.name === entry.name || keysOf(before).some((key) => keys.includes(key)))) {
+      ids.delete(entry.id);
+    } else if (before) taken.add(entry.id);
+    for (const key of keys) if (wanted.has(key)) copies.set(key, [...(copies.get(key) ?? []), entry]);
   });
+  const isOtherProvider = isChanged && taken.size > size - ids.size;
   const found = new Map<string, string>();
-  for (const { id, name, dedupKey } of ids.values()) {
-    const candidates = copies.get(dedupKey) ?? [];
-    const next = candidates.find((entry) => entry.name === name) ?? candidates[0];
-    if (next) found.set(id, next.id);
+  for (const title of ids.values()) {
+    const candidates = keysOf(title).flatMap((key) => copies.get(key) ?? []);
+    const next = candidates.find(({ name }) => name === title.name) ?? candidates[0];
+    if (next) found.set(title.id, next.id);
+    else if (isOtherProvider && TITLE_KEY.test(title.dedupKey)) found.set(title.id, title.dedupKey);
   }
   return found;
 }
