@@ -73,3 +73,25 @@ test("a film's page leads to its people and to similar titles, and Back to the s
   await expect.poll(isInSight).toBe(true);
   expect(app.errors()).toEqual([]);
 });
+
+test('the title below a series’ episodes that has the focus stays whole when they come, however large the text', async () => {
+  const provider = await sampleProvider();
+  const app = await openApp({
+    page: buildFor(provider),
+    ...withAccount(provider.account, { text_size: '150' }),
+  });
+  provider.answer('/player_api.php*action=get_series_info*', { delayMs: 4000 });
+  await app.page.getByText('Series', { exact: true }).click();
+  await app.see('Popular now');
+  await app.press('down', 'ok');
+  await app.see('.detail-person');
+  const card = app.page.locator('#view-series .detail-scroll .title-card.focused');
+  while ((await card.count()) === 0) await app.press('down');
+  await app.see('.season-button');
+  await expect
+    .poll(async () => {
+      const place = await card.boundingBox();
+      return place !== null && place.y >= 0 && place.y + place.height <= 1080;
+    })
+    .toBe(true);
+});

@@ -160,7 +160,12 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
       restoreFocus && !hasFocus,
     );
     if (host.extras.isPersonOpen) return;
-    list.afterDrawing();
+    const { focused } = host.nav;
+    const top = focused?.getBoundingClientRect().top ?? 0;
+    list.afterDrawing(); // episodes may be higher than they were taken for
+    if (focused?.classList.contains('focused') && restoreFocus && !hasFocus) {
+      this.frame.holdInSight(focused, top);
+    }
     if (hasFocus && (!isMarked || host.handlers.tabBarFocused())) host.nav.clearHighlight();
   }
 

@@ -118,7 +118,7 @@ export class TitleFrame {
   }
 
   /** What came in above the focus doesn't push it off the screen: it stays where the viewer saw it. */
-  private holdInSight(focused: HTMLElement, topBefore: number): void {
+  holdInSight(focused: HTMLElement, topBefore: number): void {
     const { scroller } = this;
     const { top, bottom } = focused.getBoundingClientRect();
     if (!scroller || top === topBefore || (top >= 0 && bottom <= scroller.getBoundingClientRect().bottom))
