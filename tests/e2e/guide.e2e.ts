@@ -31,7 +31,7 @@ test('a programme of this morning plays from the archive, and goes on where it w
   expect(app.errors()).toEqual([]);
 });
 
-test('a viewer who went up to the tabs while the channels were loading keeps the focus there', async () => {
+test('a viewer who went up to the tabs while the channels were loading keeps the focus there, until the mouse takes it', async () => {
   const provider = await sampleProvider();
   provider.answer('/playlist.m3u*', { delayMs: 3000 });
   const app = await openApp(withPlaylist(provider.playlistUrl, { startup_section: 'epg' }));
@@ -42,6 +42,12 @@ test('a viewer who went up to the tabs while the channels were loading keeps the
   expect(await app.page.locator('.focused:visible').allTextContents()).toEqual(['Guide']);
   await app.press('down');
   await app.see('.epg-tl-cell.focused.state-live');
+
+  await app.press('up', 'up');
+  await app.see('.tab.focused');
+  await app.page.locator('.epg-day').last().click();
+  await app.see('.epg-day.focused');
+  expect(await app.page.locator('.focused:visible').count()).toBe(1);
 });
 
 test('a held arrow runs through 3,000 stations and their programmes at the pace of the key', async () => {

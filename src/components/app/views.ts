@@ -86,6 +86,7 @@ function guide(app: App): ViewEntry<EpgGrid> {
   const view = new EpgGrid(container, {
     onChannelSelect: (index, catchup, scope) => app.screens.playChannel(index, catchup, scope),
     onRevealTabBar: () => tabBar.focus(),
+    onTakeFocus: () => tabBar.blur(),
     onManageReminders: () => app.views.open('reminders'),
   });
   return {

@@ -23,6 +23,7 @@ let container: HTMLElement;
 let guide: EpgGrid;
 const onChannelSelect = vi.fn<(index: number, catchup: CatchupInfo | undefined, scope: LiveScope) => void>();
 const onRevealTabBar = vi.fn();
+const onTakeFocus = vi.fn();
 /** The programmes of each channel, by its name. */
 let schedules: Record<string, Programme[]>;
 
@@ -70,7 +71,12 @@ async function open(channels: readonly Partial<Channel>[], layout: 'timeline' | 
   vi.spyOn(epgStore, 'programmes', 'get').mockImplementation(() => schedules);
   document.body.insertAdjacentHTML('afterbegin', '<div class="view" style="top:96px;height:984px"></div>');
   container = document.querySelector<HTMLElement>('.view')!;
-  guide = new EpgGrid(container, { onChannelSelect, onRevealTabBar, onManageReminders: vi.fn() });
+  guide = new EpgGrid(container, {
+    onChannelSelect,
+    onRevealTabBar,
+    onTakeFocus,
+    onManageReminders: vi.fn(),
+  });
   guide.focusChannel(0);
   guide.scrollToLive();
   await drawn();

@@ -30,6 +30,8 @@ export interface EpgGridHandlers {
   /** Plays full screen; live without a catch-up. */
   onChannelSelect(index: number, catchup: CatchupInfo | undefined, scope: LiveScope): void;
   onRevealTabBar(): void;
+  /** A click gave the focus to something here. */
+  onTakeFocus(): void;
   onManageReminders(): void;
 }
 
@@ -342,6 +344,7 @@ export class EpgGrid implements AppView {
     const { model, menu, handlers, shown } = this;
     const part = (selector: string) => target.closest<HTMLElement>(selector);
     model.isMarked = true;
+    handlers.onTakeFocus();
     const option = part('[data-group-index]');
     const tab = part('[data-playlist-index]');
     const day = part('[data-day-index]');
