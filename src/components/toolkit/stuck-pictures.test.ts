@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { renewPictures } from './stuck-pictures';
+import { renewPictures, renewStuckPictures } from './stuck-pictures';
 
 afterEach(() => vi.useRealTimers());
 
@@ -41,4 +41,15 @@ test('a lazy picture that was let go out of sight is left alone until it comes i
   expect(isRenewed()).toBe(false);
   pictures[0]!.scrollIntoView();
   await expect.poll(isRenewed).toBe(true);
+});
+
+test('what has left the page is not waited for, and asked for again when it comes back', async () => {
+  const { addresses } = showPictures('<div><img src="data:,stuck"><img src="data:,there"></div>');
+  renewStuckPictures();
+  const card = document.body.firstElementChild!;
+  document.body.append(card); // only moved
+  card.remove();
+  await expect.poll(addresses, { timeout: 5000 }).toEqual([null, 'data:,there']);
+  document.body.append(card);
+  await expect.poll(addresses).toEqual(['data:,stuck', 'data:,there']);
 });

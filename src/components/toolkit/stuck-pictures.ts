@@ -1,11 +1,14 @@
 /**
- * Pictures that a server keeps back. The browser waits for them without end, and has six connections to a server: six
- * such pictures would keep back the provider's streams, too, even long after it has recovered.
+ * Pictures that a server keeps back. The browser waits for them without end, also for those that have left the page, and
+ * asks for a few at a time only: these would keep back all others, and the provider's streams, even long after it has
+ * recovered.
  */
 
 const LOOK_MS = 15_000;
 /** The browser lets go of an address a moment after nobody wants it any more. */
 const PAUSE_MS = 500;
+/** What is only moved is back on the page by then. */
+const LEFT_MS = 1000;
 
 let pending = new Set<HTMLImageElement>();
 
@@ -19,9 +22,10 @@ const sight = new IntersectionObserver((entries) => {
   }
 });
 
-/** From now on, whatever is on the page. */
+/** From now on, whatever is on the page or leaves it. */
 export function renewStuckPictures(): void {
   setInterval(renewPictures, LOOK_MS);
+  new MutationObserver(followMoves).observe(document, { childList: true, subtree: true });
 }
 
 /** Lets go of what hasn't come since the look before, and asks again behind all others. */
@@ -30,10 +34,9 @@ export function renewPictures(): void {
   pending = new Set([...document.images].filter(isWaiting));
   for (const image of pending) {
     if (!earlier.has(image)) continue;
-    const address = image.getAttribute('src')!;
-    image.removeAttribute('src');
+    letGo(image);
     setTimeout(() => {
-      if (!image.hasAttribute('src')) image.setAttribute('src', address); // else drawn anew meanwhile
+      if (image.isConnected) askAgain(image);
       unasked.add(image);
       sight.observe(image);
     }, PAUSE_MS);
@@ -43,4 +46,45 @@ export function renewPictures(): void {
 function isWaiting(image: HTMLImageElement): boolean {
   if (!image.hasAttribute('src') || image.complete) return false;
   return image.loading !== 'lazy' || !unasked.has(image);
+}
+
+// What leaves the page
+
+let leaving: Node[] = [];
+
+function followMoves(changes: readonly MutationRecord[]): void {
+  for (const { addedNodes, removedNodes } of changes) {
+    if (hasLetGo) for (const node of addedNodes) picturesIn(node).forEach(askAgain);
+    if (removedNodes.length === 0) continue;
+    if (leaving.length === 0) setTimeout(letLeftOnesGo, LEFT_MS);
+    leaving.push(...removedNodes);
+  }
+}
+
+function letLeftOnesGo(): void {
+  const left = leaving.filter((node) => !node.isConnected).flatMap(picturesIn);
+  leaving = [];
+  for (const image of left) if (image.hasAttribute('src') && !image.complete) letGo(image);
+}
+
+function picturesIn(node: Node): HTMLImageElement[] {
+  if (node instanceof HTMLImageElement) return [node];
+  return node instanceof Element ? [...node.querySelectorAll('img')] : [];
+}
+
+// Letting go, and asking again
+
+const addresses = new WeakMap<HTMLImageElement, string>();
+let hasLetGo = false;
+
+function letGo(image: HTMLImageElement): void {
+  addresses.set(image, image.getAttribute('src')!);
+  image.removeAttribute('src');
+  hasLetGo = true;
+}
+
+function askAgain(image: HTMLImageElement): void {
+  const address = addresses.get(image);
+  addresses.delete(image);
+  if (address !== undefined && !image.hasAttribute('src')) image.setAttribute('src', address); // else drawn anew meanwhile
 }
