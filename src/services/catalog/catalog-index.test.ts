@@ -16,7 +16,7 @@ import {
   refreshCatalogIndexInBackground,
   warmCatalogIndex,
 } from './catalog-index';
-import { categoryPrefs, setCategoriesLocked, setCategoryHidden } from './category-prefs';
+import { categoryPrefs, lockedOverrideIds, setCategoriesLocked, setCategoryHidden } from './category-prefs';
 import { readCatalogIndex } from './stored-index';
 
 vi.mock('./stored-index', { spy: true });
@@ -213,7 +213,39 @@ test('another provider’s categories are hidden and locked by their names, not 
   }));
   await serve([series(1, '1'), series(2, '2'), series(3, '3')], {}, others);
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 3']);
-  expect([...categoryPrefs('a', 'series').overrides]).toEqual([['2', { hidden: true }]]);
+  expect([...categoryPrefs('a', 'series').overrides]).toEqual([
+    ['2', { hidden: true }],
+    ['name:Comedy', { locked: true }],
+  ]);
+});
+
+test('a locked category is locked again when the account returns from a provider that lacks it', async () => {
+  await serve(ALL);
+  await getCatalogIndex(ACCOUNT, 'series');
+  setCategoriesLocked('a', 'series', ['2'], true);
+  const locked = () => lockedOverrideIds(categoryPrefs('a', 'series'));
+  const changeTo = async (...categories: string[]) => {
+    await forgetAccountCatalog('a');
+    const list = categories.map((category_name, i) => ({ category_id: `${i + 1}`, category_name }));
+    await serve([series(1, '1')], {}, list);
+    await getCatalogIndex(ACCOUNT, 'series');
+  };
+  await changeTo('Other', 'Another');
+  expect(locked()).not.toContain('2');
+  await changeTo('Comedy', 'Other', 'Comedy');
+  expect(locked()).toEqual(['1', '3']);
+});
+
+test('a title stays with its copy while a provider leaves that out', async () => {
+  const copies = [series(1, '1', 'EN - Dune'), series(2, '1', 'DE - Dune')];
+  await serve(copies);
+  await getCatalogIndex(ACCOUNT, 'series');
+  StorageService.setSubtitlePref('vod:a:series:1', { name: 'English', lang: 'en' });
+  await serve(copies.slice(1));
+  await rebuildCatalogIndex(ACCOUNT, 'series');
+  await serve(copies);
+  await rebuildCatalogIndex(ACCOUNT, 'series');
+  expect(StorageService.getSubtitlePref('vod:a:series:1')).toMatchObject({ lang: 'en' });
 });
 
 test('what the viewer saved stays with its title when that has another number, also at another provider', async () => {

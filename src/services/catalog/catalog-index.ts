@@ -38,7 +38,7 @@ import {
   wholeListingFailed,
   wholeListingInterrupted,
 } from './provider-memory';
-import { keepFormerCategories, readChosenCategories, readFormerCategories } from './renumbered-categories';
+import { fileCategoriesByName, hasCategoriesByName } from './renumbered-categories';
 import { followRenumbered, keepFiledTitles, readFiledTitles } from './renumbered-titles';
 import { catalogIndexKey, readCatalogIndex, readIndexHead, storeCatalogIndex } from './stored-index';
 import { forgetLockedIndexes } from './visible-index';
@@ -141,11 +141,11 @@ export function clearCatalogIndexCaches(): void {
 export async function forgetAccountCatalog(accountId: string): Promise<void> {
   const kinds = ['movies', 'series'] as const;
   await Promise.allSettled(kinds.map((kind) => inFlight.get(catalogIndexKey(accountId, kind))));
-  const chosen = await Promise.all(
+  const filed = await Promise.all(
     kinds.map(async (kind) => {
       const index = await readCatalogIndex(accountId, kind);
-      const titles = await readFiledTitles(accountId, kind, index);
-      return { kind, titles, categories: await readChosenCategories(accountId, kind, index?.categories) };
+      await fileCategoriesByName(accountId, kind, index?.categories);
+      return { kind, titles: await readFiledTitles(accountId, kind, index) };
     }),
   );
   for (const kind of kinds) {
@@ -153,10 +153,7 @@ export async function forgetAccountCatalog(accountId: string): Promise<void> {
     lastTries.delete(catalogIndexKey(accountId, kind));
   }
   for (const key of await listCatalogCacheKeys(`${accountId}|`)) await deleteCatalogCache(key);
-  for (const { kind, titles, categories } of chosen) {
-    await keepFiledTitles(accountId, kind, titles);
-    await keepFormerCategories(accountId, kind, categories);
-  }
+  for (const { kind, titles } of filed) await keepFiledTitles(accountId, kind, titles);
 }
 
 async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {
@@ -332,7 +329,7 @@ async function readFromProvider(
 ): Promise<CatalogIndexResult & { entries: CatalogIndexEntry[]; hiddenIds: string[] }> {
   const credentials = sourceCredentials(source);
   if (!credentials) throw new Error('Only accounts have films and series');
-  if ((await readFormerCategories(source.id, kind)).length) {
+  if (hasCategoriesByName(source.id, kind)) {
     const list = kind === 'movies' ? cachedVodCategories : cachedSeriesCategories;
     await list(source, new AbortController().signal).catch(() => []); // the next reading tries again
   }

@@ -1,70 +1,52 @@
 /**
- * Categories of films and series have other numbers at another provider. What the viewer hid, locked or put in order goes
- * over to the categories of the same names.
+ * Categories of films and series have other numbers at another provider. What the viewer hid, locked or put in order is
+ * filed under their names until a provider has categories of these names.
  */
 
-import { deleteCatalogCache, readCatalogCache, writeCatalogCache } from '../cache/category-caches';
+import { readCatalogCache } from '../cache/category-caches';
 import type { CatalogCategory, CatalogKind } from './catalog-entry';
 import { type CategoryOverride, categoryPrefs, saveCategoryPrefs } from './category-prefs';
 
 /** Where the provider's own lists are cached. */
 export const CATEGORY_LISTS = { movies: 'vod_categories', series: 'series_categories' } as const;
 
-function formerKey(accountId: string, kind: CatalogKind): string {
-  return `${accountId}|former_categories|${kind}`;
-}
+const nameKey = (name: string) => `name:${name}`;
 
-/** Those that the viewer's choices name, as far as they are known. */
-export async function readChosenCategories(
+/** Before the account's numbers are forgotten. */
+export async function fileCategoriesByName(
   accountId: string,
   kind: CatalogKind,
   indexed: readonly CatalogCategory[] = [],
-): Promise<CatalogCategory[]> {
-  const { overrides, order } = categoryPrefs(accountId, kind);
-  if (!overrides.size && !order.length) return [];
+): Promise<void> {
   const listed = await readCatalogCache<CatalogCategory[]>(`${accountId}|${CATEGORY_LISTS[kind]}`);
-  const known = [...(await readFormerCategories(accountId, kind)), ...indexed, ...(listed?.data ?? [])];
-  const names = new Map(known.map(({ id, name }) => [id, name]));
-  return [...new Set([...overrides.keys(), ...order])].flatMap((id) => {
-    const name = names.get(id);
-    return name === undefined ? [] : { id, name };
+  const names = new Map([...indexed, ...(listed?.data ?? [])].map(({ id, name }) => [id, nameKey(name)]));
+  refile(accountId, kind, (id) => [names.get(id) ?? id]);
+}
+
+export function hasCategoriesByName(accountId: string, kind: CatalogKind): boolean {
+  const { overrides, order } = categoryPrefs(accountId, kind);
+  return [...overrides.keys(), ...order].some((id) => id.startsWith(nameKey('')));
+}
+
+/** @param categories all that the provider has, perhaps several of a name */
+export function findCategoriesByName(
+  accountId: string,
+  kind: CatalogKind,
+  categories: readonly CatalogCategory[],
+): void {
+  if (!hasCategoriesByName(accountId, kind)) return;
+  refile(accountId, kind, (key) => {
+    const named = categories.filter(({ name }) => nameKey(name) === key);
+    return named.length ? named.map(({ id }) => id) : [key];
   });
 }
 
-/** Until the new provider's are known. */
-export async function keepFormerCategories(
-  accountId: string,
-  kind: CatalogKind,
-  categories: readonly CatalogCategory[],
-): Promise<void> {
-  if (categories.length) await writeCatalogCache(formerKey(accountId, kind), categories, null);
-}
-
-export async function readFormerCategories(accountId: string, kind: CatalogKind): Promise<CatalogCategory[]> {
-  return (await readCatalogCache<CatalogCategory[]>(formerKey(accountId, kind)))?.data ?? [];
-}
-
-/** @param categories all that the provider has */
-export async function followFormerCategories(
-  accountId: string,
-  kind: CatalogKind,
-  categories: readonly CatalogCategory[],
-): Promise<void> {
-  const former = await readFormerCategories(accountId, kind);
-  if (!former.length || !categories.length) return;
-  const formerNames = new Map(former.map(({ id, name }) => [id, name]));
-  const names = new Map(categories.map(({ id, name }) => [id, name]));
-  const ids = new Map(categories.map(({ id, name }) => [name, id]));
-  /** Nothing for one whose number is that of another category now. */
-  const follow = (id: string): string[] => {
-    const name = formerNames.get(id);
-    if (name === undefined || names.get(id) === name) return [id];
-    return [ids.get(name) ?? []].flat();
-  };
+function refile(accountId: string, kind: CatalogKind, next: (id: string) => readonly string[]): void {
   const { overrides, order } = categoryPrefs(accountId, kind);
-  const followed = [...overrides].flatMap(([id, override]) =>
-    follow(id).map((next): [string, CategoryOverride] => [next, override]),
-  );
-  saveCategoryPrefs(accountId, kind, { overrides: new Map(followed), order: order.flatMap(follow) });
-  await deleteCatalogCache(formerKey(accountId, kind));
+  if (!overrides.size && !order.length) return;
+  const refiled = new Map<string, CategoryOverride>();
+  for (const [id, override] of overrides) {
+    for (const key of next(id)) refiled.set(key, { ...refiled.get(key), ...override });
+  }
+  saveCategoryPrefs(accountId, kind, { overrides: refiled, order: [...new Set(order.flatMap(next))] });
 }

@@ -67,7 +67,8 @@ export async function followRenumbered(
 }
 
 /**
- * From what their numbers were to what they are now. The copy of the same name is the best one.
+ * From what their numbers were to what they are now. Only another provider's copy may have another name: the one that
+ * the viewer chose may be back tomorrow.
  * @param isChanged the account has: perhaps to a provider that lacks some titles, and has others under their numbers.
  * Those are filed under their own keys until a provider has them.
  */
@@ -96,7 +97,8 @@ function* findRenumbered(
   const found = new Map<string, string>();
   for (const title of ids.values()) {
     const candidates = keysOf(title).flatMap((key) => copies.get(key) ?? []);
-    const next = candidates.find(({ name }) => name === title.name) ?? candidates[0];
+    const any = isChanged || !title.name ? candidates[0] : undefined;
+    const next = candidates.find(({ name }) => name === title.name) ?? any;
     if (next) found.set(title.id, next.id);
     else if (isOtherProvider && TITLE_KEY.test(title.dedupKey)) found.set(title.id, title.dedupKey);
   }

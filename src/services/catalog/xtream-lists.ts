@@ -21,7 +21,7 @@ import type {
   XtreamVodInfo,
   XtreamVodStream,
 } from '../xtream/xtream-records';
-import { CATEGORY_LISTS, followFormerCategories } from './renumbered-categories';
+import { CATEGORY_LISTS, findCategoriesByName } from './renumbered-categories';
 import { followRenumberedEpisodes } from './renumbered-titles';
 
 const log = createLogger('Catalog');
@@ -33,7 +33,7 @@ export async function cachedVodCategories(
   const categories = await cachedCatalogList(`${source.id}|${CATEGORY_LISTS.movies}`, signal, () =>
     clientOf(source).getVodCategories(signal),
   );
-  await followFormerCategories(source.id, 'movies', categories);
+  findCategoriesByName(source.id, 'movies', categories);
   return categories;
 }
 
@@ -64,7 +64,7 @@ export async function cachedSeriesCategories(
   const categories = await cachedCatalogList(`${source.id}|${CATEGORY_LISTS.series}`, signal, () =>
     clientOf(source).getSeriesCategories(signal),
   );
-  await followFormerCategories(source.id, 'series', categories);
+  findCategoriesByName(source.id, 'series', categories);
   return categories;
 }
 

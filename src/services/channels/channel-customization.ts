@@ -195,7 +195,10 @@ export class ChannelCustomization {
     const ids = new Map(Array.from(renamed, ([from, to]) => [sourceGroupId(from), sourceGroupId(to)]));
     const groupOverrides = Object.entries(record.groupOverrides);
     for (const group of renamed.keys()) delete record.groupOverrides[group];
-    for (const [group, override] of groupOverrides) record.groupOverrides[nameOf(group)] = override;
+    for (const [group, override] of groupOverrides) {
+      const name = nameOf(group);
+      record.groupOverrides[name] = { ...record.groupOverrides[name], ...override };
+    }
     for (const override of Object.values(record.overrides)) {
       if (override.group) override.group = nameOf(override.group);
     }

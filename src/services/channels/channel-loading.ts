@@ -139,12 +139,13 @@ export class ChannelLoading {
     return enabledSources().flatMap(({ id }) => (failures[id] || this.awaitedIds.includes(id) ? [id] : []));
   }
 
-  private async loadFromCache(signal: AbortSignal, anyAge: boolean): Promise<boolean> {
+  /** @param isLastResort also a list whose addresses and groups had other channels than the viewer's records mean now */
+  private async loadFromCache(signal: AbortSignal, anyAge: boolean, isLastResort = false): Promise<boolean> {
     while (!signal.aborted) {
       const choice = StorageService.getLiveCountries();
       const wanted = regionsToRead(choice, channelCustomization.regroupedKeys());
       const read = await readPlaylistCache(anyAge, wanted);
-      if (!read || (!anyAge && isOutdated(read.loadedAt))) return false;
+      if (!read || (!isLastResort && isOutdated(read.loadedAt))) return false;
       // a part of the list serves only the choice it was read for
       const isWanted = () => !signal.aborted && (read.complete || isStoredChoice(choice));
       const atHand = anyAge ? this.holder.allChannels : [];
@@ -196,7 +197,7 @@ export class ChannelLoading {
     if (signal.aborted) return this.holder.channels;
     this.gotNoPlaylist = strayIds.length === length;
     // While no source answers, an old list is better than none: its channels may well play.
-    run.isRenewal = failedIds.length === length && (await this.loadFromCache(signal, true));
+    run.isRenewal = failedIds.length === length && (await this.loadFromCache(signal, true, true));
     if (!(await this.install(run, signal))) return this.holder.channels;
 
     const { allChannels, epgSources } = this.holder;

@@ -676,6 +676,10 @@ test('favourites and edits keep to their channels when a provider, or another on
   hosts.delete('b.tv'); // so that this list is not cached
   await store.refresh();
   expect(await marked(store)).toEqual([['My Two'], ['My One', 'My Two']]);
+  await flushPlaylistCacheWrites();
+  const next = new ChannelStore();
+  await next.load(undefined, undefined, () => {}); // the cached list has others under these numbers
+  expect(names(next.channels)).toEqual(names(store.channels));
   expect(await marked(await nextStart())).toEqual([['My Two'], ['My One', 'My Two']]);
 
   setSources({ ...account, url: 'http://q.tv' }, { id: 'b' });

@@ -33,6 +33,18 @@ test.each<[string, Numbers, Numbers, Record<number, number>]>([
     { 1: 'Final', 2: 'Derby', 3: 'Off air', 4: 'Off air' },
     {},
   ],
+  [
+    'events that move up when one is over',
+    { 1: 'One', 2: 'Two', 3: 'Three', 4: 'Final', 5: 'Race', 6: 'Derby' },
+    { 1: 'One', 2: 'Two', 3: 'Three', 4: 'Race', 5: 'Derby', 6: 'Match' },
+    {},
+  ],
+  [
+    'one that is gone, and its namesake elsewhere',
+    { 1: 'UK/News', 2: 'UK/One', 3: 'UK/Two' },
+    { 2: 'UK/One', 3: 'UK/Two', 11: 'FR/News' },
+    {},
+  ],
 ])('%s', (_, before, now, moved) => {
   const filed = new Set(Object.keys(before).map((number) => keyOf(Number(number))));
   const found = runGeneratorSync(findRenumbered(list(before), list(now), filed));

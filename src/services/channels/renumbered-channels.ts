@@ -61,22 +61,25 @@ function* findOthers(
   const before = yield* namesOf(former);
   const now = yield* namesOf(channels);
   const wanted = new Set((yield* namesOf(former, filed)).values());
+  const isWanted = (channel: Channel) => wanted.has(providerName(channel));
   const isAbsent = (names: Names) => (channel: Channel) =>
-    wanted.has(providerName(channel)) && !names.has(streamKey(channel));
+    isWanted(channel) && !names.has(streamKey(channel));
   let gone = yield* select(former, isAbsent(now));
   let come = yield* select(channels, isAbsent(before));
   const isOther = (names: Names) => (channel: Channel) =>
     (names.get(streamKey(channel)) ?? providerName(channel)) !== providerName(channel);
   const renamed = [yield* select(former, isOther(now)), yield* select(channels, isOther(before))] as const;
-  if (yield* haveSwapped(...renamed)) {
-    const isWanted = (channel: Channel) => wanted.has(providerName(channel));
+  const kept = yield* select(former, (channel) => now.get(streamKey(channel)) === providerName(channel));
+  // Otherwise a namesake in another group may be another country's, and events move up when one is over.
+  const isAnew = kept.length * 2 < former.length;
+  if (isAnew && (yield* haveSwapped(...renamed))) {
     gone = [...gone, ...(yield* select(renamed[0], isWanted))];
     come = [...come, ...(yield* select(renamed[1], isWanted))];
   }
 
   const found = new Map<string, string>();
   const inGroup = (channel: Channel) => `${providerGroup(channel)}\n${providerName(channel)}`;
-  for (const nameOf of [inGroup, providerName]) {
+  for (const nameOf of isAnew ? [inGroup, providerName] : [inGroup]) {
     const taken = new Set<Channel>();
     const candidates = yield* byName(come, nameOf);
     yield* eachInTurns([...(yield* byName(gone, nameOf))], ([name, same]) => {
