@@ -9,6 +9,7 @@ import type { ResumePoint } from '../storage/user-data-records';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
 import type { XtreamEpisode, XtreamSeriesInfo } from '../xtream/xtream-records';
 import { type CatalogIndexEntry, type CatalogIndexRecord, type CatalogKind, titleKey } from './catalog-entry';
+import { episodeBadge, episodeTitleAfterCode } from './episode-names';
 
 type Title = Pick<CatalogIndexEntry, 'id' | 'name' | 'categoryId' | 'dedupKey'>;
 
@@ -107,11 +108,14 @@ function* findRenumbered(
 
 /** The episode that goes on there, also when it has another number at the provider by now. */
 export function resumedEpisode(
-  { itemId, searchMeta }: Pick<ResumePoint, 'itemId' | 'searchMeta'>,
+  point: Pick<ResumePoint, 'itemId' | 'kind' | 'name' | 'searchMeta'>,
   { episodesBySeason }: XtreamSeriesInfo,
 ): XtreamEpisode | undefined {
+  const { itemId, searchMeta } = point;
   const episodes = [...episodesBySeason.values()].flat();
   const known = episodes.find(({ id }) => id === itemId);
+  const title = episodeBadge(point)?.title;
+  if (known && title && episodeTitleAfterCode(known.title) === title) return known; // wherever it stands by now
   const inPlace = episodes.filter(
     ({ season, episode }) => season === searchMeta?.season && episode === searchMeta.episode,
   );
