@@ -738,4 +738,11 @@ test('corrections of a guide, and channels that were given a programme of it, ou
   expect(channelCustomization.overrideFor(streamKey(store.channels[0]!))).toEqual({
     epgChannelId: guideChannelId('http://g.tv/all?token=new', 'one.tv'),
   });
+
+  hosts.set(
+    'a.tv',
+    playlist('url-tvg="http://other.tv/all,http://g.tv/more"', ['One', 'A', 'http://s/new/1']),
+  );
+  await store.refresh(); // another guide may be right where the former one was not
+  expect(StorageService.getEpgOffsets()).toEqual({ 'http://g.tv/all?token=new': 60, 'http://g.tv/more': 30 });
 });

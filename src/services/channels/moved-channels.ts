@@ -3,6 +3,7 @@
  * streams. When one of these changes, what the viewer filed under the former addresses is found here.
  */
 
+import { hostOf } from '../net/host-gate';
 import type { Channel, EpgSource } from '../playlist/channel';
 import type { FormerAccount, PlaylistSource } from '../sources/playlist-source';
 import { fnv1aHex, normalizeStreamUrl, streamKey } from '../sources/stream-keys';
@@ -89,7 +90,8 @@ export function findMovedGuides(
     const now = addresses(guides, id);
     const gone = before.filter((url) => !guides.some((guide) => guide.url === url));
     const come = now.filter((url) => !former.some((guide) => guide.url === url));
-    if (gone.length === come.length) for (const [i, url] of gone.entries()) moved.set(url, come[i]!);
+    if (gone.length !== come.length) continue;
+    for (const [i, url] of gone.entries()) if (hostOf(url) === hostOf(come[i]!)) moved.set(url, come[i]!);
   }
   return moved;
 }
