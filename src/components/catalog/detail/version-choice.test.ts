@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import * as catalogIndex from '../../../services/catalog/catalog-index';
+import { INDEX_RULES_VERSION } from '../../../services/catalog/index-freshness';
+import { storeCatalogIndex } from '../../../services/catalog/stored-index';
 import * as versionFacts from '../../../services/media/version-facts';
 import { StorageService } from '../../../services/storage/storage-service';
 import { account, copies, facts, standInView, storeFacts } from './version-test-kit';
 
 vi.mock('../../../services/media/version-facts', { spy: true });
-vi.mock('../../../services/catalog/catalog-index', { spy: true });
 
 beforeEach(() => StorageService.setAudioLanguages(['de']));
 afterEach(async () => {
@@ -77,8 +77,8 @@ test('eight copies show six until the others are asked for', async () => {
 test('a kind of copies is hidden, and shown again', async () => {
   const group = copies('DE - Dune', 'EN - Dune', 'FR - Dune');
   const { host, versions, opened } = standInView([group]);
-  vi.mocked(catalogIndex.getCatalogIndex).mockResolvedValue({
-    ...{ kind: 'movies', entries: group.versions, syncedAt: 1, rulesVersion: 1 },
+  await storeCatalogIndex(account.id, {
+    ...{ kind: 'movies', entries: group.versions, syncedAt: Date.now(), rulesVersion: INDEX_RULES_VERSION },
     categories: [{ id: '1', name: 'New', ruleId: '', count: 3 }],
   });
   const toggle = async (...kinds: string[]) => {
