@@ -15,7 +15,7 @@ import { runInTurns } from '../timing/page-turns';
 import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
 import { channelCustomization } from './channel-customization';
-import { LiveGroups, regionsToRead } from './live-countries';
+import { inLiveCountries, LiveGroups, regionsToRead } from './live-countries';
 import { addressForm, findMoved, findMovedGuides } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 import { findRenamedGroups } from './renamed-groups';
@@ -312,8 +312,9 @@ async function followMoved(
   const formerAccounts = StorageService.getFormerAccounts();
   const moved = await runInTurns(findMoved(channels, filed, names, sources, formerAccounts));
   for (const key of moved.channels.keys()) filed.delete(key);
-  const renumbered = await runInTurns(findRenumbered(before, channels, filed));
-  const renamed = await runInTurns(findRenamedGroups(before, channels, channelCustomization.editedGroups()));
+  const now = before.length ? await runInTurns(inChosenCountries(channels)) : channels;
+  const renumbered = await runInTurns(findRenumbered(before, now, filed));
+  const renamed = await runInTurns(findRenamedGroups(before, now, channelCustomization.editedGroups()));
   const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
   if (!isWanted()) return;
   for (const [key, next] of renumbered) moved.channels.set(key, next);
@@ -322,6 +323,14 @@ async function followMoved(
   if (sources.length) StorageService.setAddressForms(forms);
   if (renamed.size) channelCustomization.followRenamedGroups(renamed);
   if (renumbered.size || renamed.size || guides.size) StorageService.setRenumberedAt(loadedAt);
+}
+
+/** As the list before was cut: what it lacks may be another country's, not new. */
+function* inChosenCountries(channels: readonly Channel[]): Generator<void, readonly Channel[]> {
+  const choice = StorageService.getLiveCountries();
+  if (!choice) return channels;
+  const { regions } = yield* LiveGroups.of(channels);
+  return inLiveCountries(channels, choice, regions, channelCustomization.regroupedKeys()) ?? channels;
 }
 
 /** The viewer's records belong to the channels of a later list than this one, which was not cached. */

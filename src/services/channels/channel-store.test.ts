@@ -688,6 +688,26 @@ test('favourites and edits keep to their channels when a provider, or another on
   expect(await marked(store)).toEqual([['My Two'], ['My Two', 'My One']]);
 });
 
+test('a favourite that is missing for a while does not go over to its namesake in a country that was not chosen', async () => {
+  const german = ['News', 'Eins', 'Zwei'].map((name): [string, string, string] => [
+    name,
+    '|DE| SPORT',
+    `http://s/de/${name}`,
+  ]);
+  const french: [string, string, string] = ['News', '|FR| SPORT', 'http://s/fr'];
+  hosts.set('a.tv', playlist('', ...german, french));
+  setSources({ id: 'a' });
+  StorageService.setLiveCountries(['DE']);
+  const store = new ChannelStore();
+  const [news] = await store.load();
+  StorageService.setFavorites([streamKey(news!)]);
+  hosts.set('a.tv', playlist('', german[2]!, french));
+  await store.refresh();
+  hosts.set('a.tv', playlist('', ...german, french));
+  await store.refresh();
+  expect(names(store.getByGroup(FAVORITES))).toEqual(['News']);
+});
+
 test('a group that its provider renames stays hidden, locked, named and in its place', async () => {
   const serve = (...groups: string[]) => {
     const inGroup = (group: string, i: number): [string, string, string][] =>
