@@ -302,6 +302,19 @@ test('what the viewer saved stays with its title when that has another number, a
   expect(listed().slice(0, 2)).toEqual(['9', '7']);
 });
 
+test('a saved title is found also when another provider’s catalogue comes piece by piece', async () => {
+  await serve([series(1, '1', 'EN - Dune')]);
+  await getCatalogIndex(ACCOUNT, 'series');
+  StorageService.setSubtitlePref('vod:a:series:1', { name: 'English', lang: 'en' });
+  await forgetAccountCatalog('a');
+  await serve({ error: 'no' }, { 1: [series(7, '1', 'Other')], 2: { status: 403 } });
+  expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['7 in 1']);
+  const rest = [series(1, '2', 'Another'), series(9, '2', 'EN - Dune')];
+  await serve([series(7, '1', 'Other'), ...rest], { 1: [series(7, '1', 'Other')], 2: rest });
+  expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['7 in 1', '1 in 2', '9 in 2']);
+  expect(StorageService.getSubtitlePref('vod:a:series:9')).toMatchObject({ lang: 'en' });
+});
+
 test('an index that an earlier version stored in one piece is still read', async () => {
   const entries = [
     ['7', 'EN - Dune', '1', '438631', '', '~w500/a.jpg', 'mkv', 5],

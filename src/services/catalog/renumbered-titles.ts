@@ -10,13 +10,14 @@ import { eachInTurns, runInTurns } from '../timing/page-turns';
 import type { XtreamEpisode, XtreamSeriesInfo } from '../xtream/xtream-records';
 import { type CatalogIndexEntry, type CatalogIndexRecord, type CatalogKind, titleKey } from './catalog-entry';
 import { episodeBadge, episodeTitleAfterCode } from './episode-names';
+import { missingCategories } from './index-freshness';
 
 type Title = Pick<CatalogIndexEntry, 'id' | 'name' | 'categoryId' | 'dedupKey'>;
 
 /** What a title is filed under that the account's provider lacks. */
 const TITLE_KEY = /^(tmdb|title):/;
 
-/** Where the titles of an index that was deleted stay until the next one is there. */
+/** Where the titles of an index that was deleted stay until the next one is whole. */
 function formerTitlesKey(accountId: string, kind: CatalogKind): string {
   return `${accountId}|former_titles|${kind}`;
 }
@@ -29,7 +30,11 @@ export async function keepFiledTitles(
   if (titles.length) await writeCatalogCache(formerTitlesKey(accountId, kind), titles, null);
 }
 
-/** Those that something of the viewer's belongs to, as they were in the last index. */
+async function readFormerTitles(accountId: string, kind: CatalogKind): Promise<Title[]> {
+  return (await readCatalogCache<Title[]>(formerTitlesKey(accountId, kind)))?.data ?? [];
+}
+
+/** Those that something of the viewer's belongs to, as they were when last seen. */
 export async function readFiledTitles(
   accountId: string,
   kind: CatalogKind,
@@ -40,31 +45,34 @@ export async function readFiledTitles(
   const titles = [...filed]
     .filter((id) => TITLE_KEY.test(id))
     .map((id): Title => ({ id, name: '', categoryId: '', dedupKey: id }));
-  if (!index) {
-    const kept = await readCatalogCache<Title[]>(formerTitlesKey(accountId, kind));
-    return [...titles, ...(kept?.data ?? [])];
-  }
   const collect = ({ id, name, categoryId, dedupKey }: Title) => {
     if (filed.has(id)) titles.push({ id, name, categoryId, dedupKey });
   };
-  await runInTurns(eachInTurns(index.entries, collect));
-  return titles;
+  await runInTurns(eachInTurns(index?.entries ?? [], collect));
+  return [...titles, ...(await readFormerTitles(accountId, kind))];
 }
 
-/** @param former the index before, if there was one */
+/** @param previous the index before, if there was one */
 export async function followRenumbered(
   accountId: string,
-  former: CatalogIndexRecord | null,
-  { kind, entries, hiddenIds }: CatalogIndexRecord,
+  previous: CatalogIndexRecord | null,
+  record: CatalogIndexRecord,
 ): Promise<void> {
-  const titles = await readFiledTitles(accountId, kind, former);
+  const { kind, entries, hiddenIds } = record;
+  const titles = await readFiledTitles(accountId, kind, previous);
+  if (!titles.length) return;
+  const former = await readFormerTitles(accountId, kind);
+  const isChanged = !previous || former.length > 0;
   // Of another provider's account nothing is known of what was hidden.
-  const wanted = former ? titles.filter(({ categoryId }) => !hiddenIds?.includes(categoryId)) : titles;
-  if (wanted.length) {
-    const moved = await runInTurns(findRenumbered(wanted, entries, !former));
-    StorageService.moveTitles(accountId, kind, moved);
-  }
-  if (!former && titles.length) await deleteCatalogCache(formerTitlesKey(accountId, kind));
+  const wanted = isChanged ? titles : titles.filter(({ categoryId }) => !hiddenIds?.includes(categoryId));
+  const moved = await runInTurns(findRenumbered(wanted, entries, isChanged));
+  StorageService.moveTitles(accountId, kind, moved);
+  if (!former.length) return;
+  await deleteCatalogCache(formerTitlesKey(accountId, kind));
+  if (!missingCategories(record).length) return;
+  const ids = new Set(entries.map(({ id }) => id));
+  const awaited = former.filter(({ id }) => !moved.has(id) && !ids.has(id));
+  await keepFiledTitles(accountId, kind, awaited);
 }
 
 /**
