@@ -45,6 +45,12 @@ test.each<[string, Numbers, Numbers, Record<number, number>]>([
     { 2: 'UK/One', 3: 'UK/Two', 11: 'FR/News' },
     {},
   ],
+  [
+    'half a list, and a namesake elsewhere',
+    { 1: 'UK/News', 2: 'UK/One', 3: 'UK/Two', 4: 'UK/Three', 5: 'UK/Four' },
+    { 2: 'UK/One', 3: 'UK/Two', 11: 'FR/News' },
+    {},
+  ],
 ])('%s', (_, before, now, moved) => {
   const filed = new Set(Object.keys(before).map((number) => keyOf(Number(number))));
   const found = runGeneratorSync(findRenumbered(list(before), list(now), filed));

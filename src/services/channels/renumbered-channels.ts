@@ -71,7 +71,7 @@ function* findOthers(
   const renamed = [yield* select(former, isOther(now)), yield* select(channels, isOther(before))] as const;
   const kept = yield* select(former, (channel) => now.get(streamKey(channel)) === providerName(channel));
   // Otherwise a namesake in another group may be another country's, and events move up when one is over.
-  const isAnew = kept.length * 2 < former.length;
+  const isAnew = kept.length * 2 < Math.min(former.length, channels.length);
   if (isAnew && (yield* haveSwapped(...renamed))) {
     gone = [...gone, ...(yield* select(renamed[0], isWanted))];
     come = [...come, ...(yield* select(renamed[1], isWanted))];
