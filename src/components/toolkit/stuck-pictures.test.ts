@@ -9,7 +9,11 @@ function showPictures(markup: string) {
   for (const picture of pictures) {
     Object.defineProperty(picture, 'complete', { value: picture.src === 'data:,there' });
   }
-  return { pictures, addresses: () => pictures.map((picture) => picture.getAttribute('src')) };
+  return {
+    pictures,
+    addresses: () =>
+      pictures.map((picture) => picture.getAttribute('src')?.replace(/^data:image.*/, 'nothing')),
+  };
 }
 
 test('what doesn’t come is let go, and asked for again unless it was drawn anew', () => {
@@ -20,7 +24,7 @@ test('what doesn’t come is let go, and asked for again unless it was drawn ane
   renewPictures();
   expect(addresses()).toEqual(['data:,stuck', 'data:,redrawn', 'data:,there']);
   renewPictures();
-  expect(addresses()).toEqual([null, null, 'data:,there']);
+  expect(addresses()).toEqual([undefined, undefined, 'data:,there']);
   pictures[1]!.src = 'data:,other';
   vi.runAllTimers();
   expect(addresses()).toEqual(['data:,stuck', 'data:,other', 'data:,there']);
@@ -34,7 +38,7 @@ test('a lazy picture that was let go out of sight is left alone until it comes i
   const isRenewed = () => {
     renewPictures();
     renewPictures();
-    return addresses()[0] === null;
+    return addresses()[0] === undefined;
   };
   expect(isRenewed()).toBe(true);
   await expect.poll(addresses).toEqual(['data:,far']);
@@ -49,7 +53,7 @@ test('what has left the page is not waited for, and asked for again when it come
   const card = document.body.firstElementChild!;
   document.body.append(card); // only moved
   card.remove();
-  await expect.poll(addresses, { timeout: 5000 }).toEqual([null, 'data:,there']);
+  await expect.poll(addresses, { timeout: 5000 }).toEqual(['nothing', 'data:,there']);
   document.body.append(card);
   await expect.poll(addresses).toEqual(['data:,stuck', 'data:,there']);
 });

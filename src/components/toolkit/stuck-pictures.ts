@@ -64,7 +64,7 @@ function followMoves(changes: readonly MutationRecord[]): void {
 function letLeftOnesGo(): void {
   const left = leaving.filter((node) => !node.isConnected).flatMap(picturesIn);
   leaving = [];
-  for (const image of left) if (image.hasAttribute('src') && !image.complete) letGo(image);
+  for (const image of left) if (!image.complete) letGo(image);
 }
 
 function picturesIn(node: Node): HTMLImageElement[] {
@@ -74,17 +74,25 @@ function picturesIn(node: Node): HTMLImageElement[] {
 
 // Letting go, and asking again
 
+/** Outside the page, a picture without any address would never be forgotten by the browser, nor what is around it. */
+const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 const addresses = new WeakMap<HTMLImageElement, string>();
 let hasLetGo = false;
 
 function letGo(image: HTMLImageElement): void {
+  if (hasNothing(image)) return;
   addresses.set(image, image.getAttribute('src')!);
-  image.removeAttribute('src');
+  if (image.isConnected) image.removeAttribute('src');
+  else image.src = NOTHING;
   hasLetGo = true;
 }
 
 function askAgain(image: HTMLImageElement): void {
   const address = addresses.get(image);
   addresses.delete(image);
-  if (address !== undefined && !image.hasAttribute('src')) image.setAttribute('src', address); // else drawn anew meanwhile
+  if (address && hasNothing(image)) image.setAttribute('src', address); // else drawn anew meanwhile
+}
+
+function hasNothing(image: HTMLImageElement): boolean {
+  return !image.hasAttribute('src') || image.src === NOTHING;
 }
