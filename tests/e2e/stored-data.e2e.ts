@@ -43,13 +43,14 @@ test('edits and favourites stay with their channels when the provider changes it
   await app.page.getByRole('button', { name: 'Reload', exact: true }).last().click();
   await app.see('My Alder');
   await app.restart();
-  const channelsIn = async (group: string) => {
+  const names = () => app.page.locator('[data-live-group-key] .channel-name').allTextContents();
+  const seeChannels = async (group: string, expected: string[]) => {
     await app.page.locator(`[data-group="${group}"]`).click();
-    return app.page.locator('[data-live-group-key] .channel-name').allTextContents();
+    await expect.poll(names).toEqual(expected);
   };
-  expect(await channelsIn('builtin:all')).toEqual(['Elm', '★ Dogwood', 'Birch', 'My Alder']);
-  expect(await channelsIn('source:Mine')).toEqual(['Birch']);
-  expect(await channelsIn('builtin:favorites')).toEqual(['Dogwood']);
+  await seeChannels('builtin:all', ['Elm', '★ Dogwood', 'Birch', 'My Alder']);
+  await seeChannels('source:Mine', ['Birch']);
+  await seeChannels('builtin:favorites', ['Dogwood']);
 });
 
 test('a browser that is killed right after the first source was added still has it', async () => {
