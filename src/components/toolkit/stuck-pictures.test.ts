@@ -47,6 +47,20 @@ test('a lazy picture that was let go out of sight is left alone until it comes i
   await expect.poll(isRenewed).toBe(true);
 });
 
+test('a picture is let go together with those out of sight that have its address', () => {
+  vi.useFakeTimers();
+  const { addresses } = showPictures(
+    '<img src="data:,stuck"><img src="data:,stuck" loading="lazy" style="margin-top:9999px">',
+  );
+  for (let time = 0; time < 2; time++) {
+    renewPictures();
+    renewPictures();
+    expect(addresses()).toEqual([undefined, undefined]);
+    vi.runAllTimers();
+    expect(addresses()).toEqual(['data:,stuck', 'data:,stuck']);
+  }
+});
+
 test('what has left the page is not waited for, and asked for again when it comes back', async () => {
   const { addresses } = showPictures('<div><img src="data:,stuck"><img src="data:,there"></div>');
   renewStuckPictures();

@@ -28,12 +28,17 @@ export function renewStuckPictures(): void {
   new MutationObserver(followMoves).observe(document, { childList: true, subtree: true });
 }
 
-/** Lets go of what hasn't come since the look before, and asks again behind all others. */
+/**
+ * Lets go of what hasn't come since the look before, and asks again behind all others. Pictures of one address share one
+ * request, which ends only when none of them wants it any more.
+ */
 export function renewPictures(): void {
   const earlier = pending;
-  pending = new Set([...document.images].filter(isWaiting));
-  for (const image of pending) {
-    if (!earlier.has(image)) continue;
+  const pictures = [...document.images];
+  pending = new Set(pictures.filter(isWaiting));
+  const stuck = new Set([...pending].filter((image) => earlier.has(image)).map(({ src }) => src));
+  for (const image of pictures) {
+    if (image.complete || !stuck.has(image.src)) continue;
     letGo(image);
     setTimeout(() => {
       if (image.isConnected) askAgain(image);

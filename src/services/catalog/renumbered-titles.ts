@@ -40,6 +40,14 @@ export async function readFiledTitles(
   kind: CatalogKind,
   index: CatalogIndexRecord | null,
 ): Promise<Title[]> {
+  return [...(await findFiledTitles(accountId, kind, index)), ...(await readFormerTitles(accountId, kind))];
+}
+
+async function findFiledTitles(
+  accountId: string,
+  kind: CatalogKind,
+  index: CatalogIndexRecord | null,
+): Promise<Title[]> {
   const filed = StorageService.getFiledTitleIds(accountId, kind);
   if (!filed.size) return [];
   const titles = [...filed]
@@ -49,7 +57,7 @@ export async function readFiledTitles(
     if (filed.has(id)) titles.push({ id, name, categoryId, dedupKey });
   };
   await runInTurns(eachInTurns(index?.entries ?? [], collect));
-  return [...titles, ...(await readFormerTitles(accountId, kind))];
+  return titles;
 }
 
 /** @param previous the index before, if there was one */
@@ -59,9 +67,9 @@ export async function followRenumbered(
   record: CatalogIndexRecord,
 ): Promise<void> {
   const { kind, entries, hiddenIds } = record;
-  const titles = await readFiledTitles(accountId, kind, previous);
-  if (!titles.length) return;
   const former = await readFormerTitles(accountId, kind);
+  const titles = [...(await findFiledTitles(accountId, kind, previous)), ...former];
+  if (!titles.length) return;
   const isChanged = !previous || former.length > 0;
   // Of another provider's account nothing is known of what was hidden.
   const wanted = isChanged ? titles : titles.filter(({ categoryId }) => !hiddenIds?.includes(categoryId));
