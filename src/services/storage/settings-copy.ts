@@ -101,9 +101,9 @@ export class SettingsCopy {
     void this.queue.run(() => this.write());
   }
 
-  /** Completes when every change has been copied, or could not be. */
-  idle(): Promise<void> {
-    return this.queue.idle();
+  /** Completes when every change has been copied, or could not be: what was refused before is tried again. */
+  flush(): Promise<void> {
+    return this.queue.run(() => this.write());
   }
 
   /**

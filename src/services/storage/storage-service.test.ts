@@ -329,6 +329,18 @@ test('settings that the browser had not brought to the disk come back from their
   expect((await start()).getTextSize()).toBe('120');
 });
 
+test('a setting that found no room for its copy is copied as soon as the viewer looks away', async () => {
+  const service = await start();
+  await service.flush();
+  breakWrites();
+  service.setTheme('emerald');
+  await service.flush();
+  vi.restoreAllMocks();
+  await service.flush();
+  localStorage.clear();
+  expect((await start()).getTheme()).toBe('emerald');
+});
+
 test('a start that finds both stores out of reach costs no setting', async () => {
   const before = await start();
   for (const theme of ['emerald', 'sapphire', 'rose']) before.setTheme(theme);

@@ -59,7 +59,7 @@ export function createStorageService(
 
     /** Completes when every record is stored; fails when that can't be had. */
     async flush(): Promise<void> {
-      await copy.idle(); // at an orderly end the string store is safe by itself
+      await copy.flush(); // at an orderly end the string store is safe by itself
       await data.flush();
     },
 
