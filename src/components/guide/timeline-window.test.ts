@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { setGuideClockMode } from '../../services/guide/guide-clock';
 import {
+  alignToStep,
   defaultWindowStart,
   focusIndexAt,
   isNarrowCell,
@@ -12,13 +14,20 @@ import {
 /** "20:47" on some day; "+01:00" an hour into the next one. */
 function at(clock: string): number {
   const [hours = 0, minutes = 0] = clock.replace('+', '').split(':').map(Number);
-  return Date.UTC(2026, 2, clock.startsWith('+') ? 2 : 1, hours, minutes);
+  return new Date(2026, 2, clock.startsWith('+') ? 2 : 1, hours, minutes).getTime();
 }
 
 const span = (text: string) => {
   const [start = '', stop = ''] = text.split(' ');
   return { start: at(start), stop: at(stop) };
 };
+
+afterEach(() => setGuideClockMode('device', null));
+
+test('in Nepal half hours begin a quarter later than elsewhere', () => {
+  setGuideClockMode('feed', 345);
+  expect(alignToStep(Date.UTC(2026, 2, 1, 15, 2))).toBe(Date.UTC(2026, 2, 1, 14, 45));
+});
 
 test('a moment is shown with the half hour before its own, and two more hours are drawn on each side', () => {
   const start = defaultWindowStart(at('20:47'));

@@ -1,6 +1,7 @@
 /** The stretch of time that the timeline shows, and where programmes stand in it. Times in milliseconds. */
 
 import { DAY, MINUTE } from '../../config/durations';
+import { startOfGuideDay } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
 import { lowestIndex } from '../../services/lowest-index';
 
@@ -27,8 +28,10 @@ const FARTHEST = 365 * DAY;
 
 type Span = Pick<Programme, 'start' | 'stop'>;
 
+/** To the half hours that clocks show: in some countries these are a quarter of an hour from everybody else's. */
 export function alignToStep(time: number): number {
-  return Math.floor(time / STEP) * STEP;
+  const day = startOfGuideDay(time);
+  return day + Math.floor((time - day) / STEP) * STEP;
 }
 
 /** A moment is shown with the half hour before its own. */
@@ -80,5 +83,5 @@ export function focusIndexAt(programmes: readonly Span[], time: number): number 
 export function windowStartFor({ start, stop }: Span, windowStart: number): number {
   if (start >= windowEnd(windowStart) - STEP) return alignToStep(start) - STEP;
   if (start >= windowStart) return windowStart;
-  return Math.min(alignToStep(start), Math.ceil((stop - WINDOW + STEP) / STEP) * STEP);
+  return Math.min(alignToStep(start), alignToStep(stop - WINDOW + 2 * STEP - 1));
 }
