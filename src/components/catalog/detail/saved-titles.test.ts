@@ -162,6 +162,17 @@ test('the menu of a series that goes on; removed there, every episode of every c
   expect(StorageService.getResumeList(account.id).map(({ itemId }) => itemId)).toEqual(['1']);
 });
 
+test('the menu stands beside the place that a gliding card is on its way to', () => {
+  const { host, saved } = standInView();
+  host.container.innerHTML = '<div class="genre-home"><div class="focused">Dune</div></div>';
+  const card = host.container.querySelector<HTMLElement>('.focused')!;
+  Object.assign(card.style, { position: 'fixed', top: '300px', transition: 'top 60s' });
+  card.getBoundingClientRect();
+  card.style.top = '100px';
+  saved.confirmResumeChoice(begun('1'), copies('Dune'));
+  expect(document.querySelector<HTMLElement>('.resume-choice-panel')?.style.top).toBe('100px');
+});
+
 test.each([
   ['in the middle', null, { left: 660, top: 340 }],
   ['right of the card', [100, 300, 200], { left: 312, top: 200 }],

@@ -75,7 +75,7 @@ export class SavedTitles implements SavedPart {
     const code =
       point.kind === 'episode' && season && episode ? ` ${spacedEpisodeCode(season, episode)}` : '';
     this.overlay.show({
-      anchor: container.querySelector('.genre-home .focused')?.getBoundingClientRect() ?? null,
+      anchor: cardPlace(container),
       resumeLabel: translate('common.resume') + code,
       onResume: () => void this.playSavedEntry(point),
       onDetails: () => void versions.openGroup(group),
@@ -111,6 +111,14 @@ export class SavedTitles implements SavedPart {
     showToast(translate('catalog.removedContinue'));
     if (home.genreCatalog) home.showGenreHome();
   }
+}
+
+/** Where the card with the focus stands on the home. One that still glides there arrives at once. */
+function cardPlace(container: HTMLElement): DOMRect | null {
+  for (const animation of container.getAnimations({ subtree: true })) {
+    if (animation instanceof CSSTransition) animation.finish();
+  }
+  return container.querySelector('.genre-home .focused')?.getBoundingClientRect() ?? null;
 }
 
 /** Nothing when it fails or takes too long. */
