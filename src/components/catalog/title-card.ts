@@ -12,11 +12,13 @@ import { poster } from './poster';
 import { ratingBadgeMarkup } from './rating-badge';
 
 /** From one card of a row to the next. */
-export const CARD_PITCH = 208;
+export const HOME_CARD_STRIDE = 208;
+const HOME_GRID_COLUMNS = 8;
+const HOME_GRID_ROW_STRIDE = 370;
 /** Cards over the whole screen: what a `LongList` has to know of them. */
 export const CARD_GRID = {
-  columns: { count: 8, pitch: CARD_PITCH },
-  pitch: 370,
+  columns: { count: HOME_GRID_COLUMNS, pitch: HOME_CARD_STRIDE },
+  pitch: HOME_GRID_ROW_STRIDE,
   glides: true,
   assumedSize: 846,
   overscan: 2,

@@ -5,7 +5,7 @@ import type { MessageKey } from '../../i18n/messages/en';
 import { translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
 import { NO_RESULTS, type SearchResults } from '../../services/search/search-results';
-import { CARD_PITCH, viewAllCard } from '../catalog/title-card';
+import { HOME_CARD_STRIDE, viewAllCard } from '../catalog/title-card';
 import { html, type SafeMarkup } from '../toolkit/html';
 import { type FocusHolder, LongList } from '../toolkit/long-list';
 import type { NavDirection } from '../toolkit/nav-geometry';
@@ -38,7 +38,7 @@ interface RailShape {
 const SCREEN_WIDTH = 1920;
 /** Where the first card of a rail stands. */
 const MARGIN = 96;
-const TITLES: RailShape = { pitch: CARD_PITCH, inSight: 8, most: CONFIG.XTREAM.RAIL_ITEMS };
+const TITLES: RailShape = { pitch: HOME_CARD_STRIDE, inSight: 8, most: CONFIG.XTREAM.RAIL_ITEMS };
 const CHANNELS: RailShape = { pitch: 288, inSight: 6, most: 10 };
 const CHANNEL_PITCH = 88;
 const PROGRAMME_PITCH = 109;

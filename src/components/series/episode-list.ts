@@ -18,11 +18,11 @@ export interface EpisodeFacts {
 }
 
 /** Until a row is measured. */
-const ROW_HEIGHT = 138;
-const ROW_HEIGHT_WITH_PLOT = 216;
-const ROW_GAP = 16;
-const OVERSCAN = 5;
-const ASSUMED_HEIGHT = 984;
+const EPISODE_ROW_ESTIMATE = 138;
+const EPISODE_ROW_ESTIMATE_WITH_PLOT = 216;
+const EPISODE_ROW_GAP = 16;
+const EPISODE_OVERSCAN = 5;
+const EPISODE_VIEWPORT_FALLBACK = 984;
 /** Rows stop short of the screen's edge. */
 const EDGE = 48;
 
@@ -41,8 +41,9 @@ export class EpisodeList {
     this.list = new LongList({
       root: () => host.container,
       ...{ key: 'episodes', position: 'data-episode-index', inPage: true, fade: EDGE, showsItemBefore: true },
-      pitch: (position) => (this.episodes[position]?.plot ? ROW_HEIGHT_WITH_PLOT : ROW_HEIGHT),
-      ...{ gap: ROW_GAP, overscan: OVERSCAN, assumedSize: ASSUMED_HEIGHT },
+      pitch: (position) =>
+        this.episodes[position]?.plot ? EPISODE_ROW_ESTIMATE_WITH_PLOT : EPISODE_ROW_ESTIMATE,
+      ...{ gap: EPISODE_ROW_GAP, overscan: EPISODE_OVERSCAN, assumedSize: EPISODE_VIEWPORT_FALLBACK },
       count: () => this.episodes.length,
       items: () => (position, place) => this.cell(this.episodes[position]!, place),
       positionOfKey: (key) => this.positionOf(key.slice(CELL.length)),
@@ -101,7 +102,7 @@ export class EpisodeList {
 
   /** The viewer has scrolled away from what had the focus: keys go on with what shows. */
   private focusInSight(): boolean {
-    const position = this.list.positionAt(ASSUMED_HEIGHT / 3);
+    const position = this.list.positionAt(EPISODE_VIEWPORT_FALLBACK / 3);
     return position > 0 && this.list.focus(position);
   }
 

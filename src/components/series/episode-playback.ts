@@ -1,5 +1,6 @@
 /** What the player is asked for when an episode is to play. */
 
+import { joinTitleParts } from '../../services/catalog/episode-names';
 import { namePrefix } from '../../services/catalog/title-names';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
@@ -43,8 +44,7 @@ function playbackOf(wanted: SeriesToPlay, episode: XtreamEpisode): VodPlayback {
   const tmdbId = Number(wanted.tmdbId);
   return {
     url: episodeUrl(account, episode),
-    // The lists read it back: "Series · S1E2 · Name".
-    title: [title, episodeCode(episode), wanted.episodeName(episode)].filter(Boolean).join(' · '),
+    title: joinTitleParts(title, episodeCode(episode), wanted.episodeName(episode)),
     ...{ historyName: series.name, poster: poster || series.poster, accountId: account.id },
     ...{ itemId, kind: 'episode', subtitles, versionTag: namePrefix(series.name) },
     searchMeta: { season, episode: number, ...(tmdbId > 0 && { tmdbId }) },

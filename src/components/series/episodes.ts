@@ -63,11 +63,13 @@ function orderOf({ season, episode }: EpisodeNumbers): number {
 export function episodeNames(info: XtreamSeriesInfo): Map<string, string> {
   const titled = allEpisodes(info).map((one) => ({ one, title: episodeTitleAfterCode(one.title) }));
   const countedOtherwise = new Set(
-    titled.filter(({ one, title }) => hasOtherNumber(title, one.episode)).map(({ title }) => stemOf(title)),
+    titled
+      .filter(({ one, title }) => hasOtherNumber(title, one.episode))
+      .map(({ title }) => titleStem(title)),
   );
   const names = new Map<string, string>();
   for (const { one, title } of titled) {
-    const isName = !isGenericEpisodeTitle(title, one.episode) || countedOtherwise.has(stemOf(title));
+    const isName = !isGenericEpisodeTitle(title, one.episode) || countedOtherwise.has(titleStem(title));
     if (title && isName) names.set(one.id, title);
   }
   return names;
@@ -79,7 +81,7 @@ function hasOtherNumber(title: string, episode: number): boolean {
 }
 
 /** "Part 3" and "PART 12" are "part". */
-function stemOf(title: string): string {
+function titleStem(title: string): string {
   return title.replace(LAST_NUMBER, '').trim().toLocaleLowerCase();
 }
 

@@ -12,7 +12,12 @@ export interface EpisodeBadge {
 const CODE = /^S(\d+)E(\d+)$/;
 const UP_TO_CODE = /.*S\d{1,3}E\d{1,4}[\s\-–—:]*/is;
 
-/** "Show · S02E05 · Its title": the first part of an episode's name is the series. */
+/** "Show · S02E05 · Its title", or without one. */
+export function joinTitleParts(name: string, code: string, title = ''): string {
+  return [name, code, title].filter(Boolean).join(' · ');
+}
+
+/** The first part of an episode's name is the series. */
 export function splitTitleParts(name: string): string[] {
   return name.split(/ [·—] /);
 }

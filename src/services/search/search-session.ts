@@ -36,7 +36,7 @@ interface Reading {
 
 const KINDS: readonly CatalogKind[] = ['movies', 'series'];
 /** What is searched is kept this long after the viewer has left. */
-const RELEASE_MS = 60_000;
+const SEARCH_CATALOG_RELEASE_MS = 60_000;
 const { SEARCH_INITIAL_RESULTS, SEARCH_EXPANSION_FACTOR, SEARCH_RESULT_CAP } = CONFIG.XTREAM;
 
 const log = createLogger('Search');
@@ -98,7 +98,7 @@ export class SearchSession {
       this.lists.clear();
       this.results = NO_RESULTS;
       this.answered = { text: '', limit: 0 };
-    }, RELEASE_MS);
+    }, SEARCH_CATALOG_RELEASE_MS);
   }
 
   private get isOpen(): boolean {

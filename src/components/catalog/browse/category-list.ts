@@ -31,8 +31,9 @@ export interface CategoryListHandlers {
   onLeaveUpwards(): void;
 }
 
-const ROW_STRIDE = 64;
-const ASSUMED_HEIGHT = 880;
+const CATEGORY_ROW_HEIGHT = 64;
+const CATEGORY_LIST_FALLBACK_HEIGHT = 880;
+const CATEGORY_LIST_OVERSCAN = 6;
 
 export class CategoryList {
   readonly list: LongList;
@@ -55,9 +56,9 @@ export class CategoryList {
       root: () => container,
       key: 'cb-rows',
       position: 'data-browse-index',
-      pitch: ROW_STRIDE,
-      assumedSize: ASSUMED_HEIGHT,
-      overscan: 6,
+      pitch: CATEGORY_ROW_HEIGHT,
+      assumedSize: CATEGORY_LIST_FALLBACK_HEIGHT,
+      overscan: CATEGORY_LIST_OVERSCAN,
       fade,
       count: () => this.entries.length,
       items: () => (position, place) => this.row(position, place),

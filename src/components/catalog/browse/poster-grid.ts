@@ -14,10 +14,12 @@ export interface PosterGridHandlers {
   onLeaveUpwards(): void;
 }
 
-const COLUMNS = 7;
+const BROWSE_GRID_COLUMNS = 7;
 /** A poster of 160 by 240 with its name below, and the gaps. */
-const STRIDE = { across: 194, down: 298 };
-const ASSUMED_HEIGHT = 860;
+const BROWSE_TILE_STRIDE = 194;
+const BROWSE_ROW_STRIDE = 298;
+const BROWSE_OVERSCAN_ROWS = 2;
+const BROWSE_GRID_FALLBACK_HEIGHT = 860;
 
 export class PosterGrid {
   readonly list: LongList;
@@ -36,10 +38,10 @@ export class PosterGrid {
       root: () => container,
       key: 'cb-tiles',
       position: 'data-grid-index',
-      pitch: STRIDE.down,
-      columns: { count: COLUMNS, pitch: STRIDE.across },
-      assumedSize: ASSUMED_HEIGHT,
-      overscan: 2,
+      pitch: BROWSE_ROW_STRIDE,
+      columns: { count: BROWSE_GRID_COLUMNS, pitch: BROWSE_TILE_STRIDE },
+      assumedSize: BROWSE_GRID_FALLBACK_HEIGHT,
+      overscan: BROWSE_OVERSCAN_ROWS,
       fade,
       count: () => this.tiles.length,
       items: () => (position, place) => this.cell(position, place),
@@ -87,11 +89,11 @@ export class PosterGrid {
         handlers.onLeaveToList();
         return true;
       case 'left':
-        if (list.focused % COLUMNS === 0) handlers.onLeaveToList();
+        if (list.focused % BROWSE_GRID_COLUMNS === 0) handlers.onLeaveToList();
         else list.move('left');
         return true;
       case 'up':
-        if (list.focused < COLUMNS) handlers.onLeaveUpwards();
+        if (list.focused < BROWSE_GRID_COLUMNS) handlers.onLeaveUpwards();
         else list.move('up');
         return true;
       case 'right':

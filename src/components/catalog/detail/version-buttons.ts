@@ -58,7 +58,7 @@ export function versionButton(version: VersionInfo, look: VersionLook): SafeMark
   const { entry, facts, seasons, isUnavailable } = version;
   const { isActive, isRecommended } = look;
   const label = shownLabel(entry.name);
-  const picture = pictureMarkup(version);
+  const picture = versionDetailMarkup(version);
   const states = [
     isActive && 'is-active',
     isRecommended && 'is-recommended',
@@ -110,7 +110,7 @@ function audioMarkup(version: VersionInfo, look: VersionLook): SafeMarkup {
 }
 
 /** "4K (3840x2160)", as the copy last played or as its file says; null when neither is known. */
-function pictureMarkup({ resolution, facts }: VersionInfo): SafeMarkup | null {
+function versionDetailMarkup({ resolution, facts }: VersionInfo): SafeMarkup | null {
   const label = resolution || resolutionLabel(facts && { ...facts, measuredAt: facts.probedAt });
   if (!label) return null;
   const size = resolutionSizePart(label);

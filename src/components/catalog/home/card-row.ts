@@ -12,7 +12,7 @@ import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { ListRange } from '../../toolkit/list-virtualizer';
 import { morph } from '../../toolkit/morph';
 import { markPostersNear } from '../poster';
-import { CARD_PITCH, titleCard, viewAllCard } from '../title-card';
+import { HOME_CARD_STRIDE, titleCard, viewAllCard } from '../title-card';
 import {
   cardRange,
   columnCount,
@@ -47,7 +47,7 @@ export class CardRow {
     if (!earlier) return;
     this.element = earlier.element;
     this.column = clamp(earlier.column, 0, this.count - 1);
-    this.offset = Math.min(earlier.offset, pagedColumn(earlier.offset, 0, this.count) * CARD_PITCH);
+    this.offset = Math.min(earlier.offset, pagedColumn(earlier.offset, 0, this.count) * HOME_CARD_STRIDE);
   }
 
   /** Null on the card that leads to all titles. */
@@ -83,8 +83,8 @@ export class CardRow {
   /** Scrolls by so many cards; false at the row's end. */
   page(steps: number): boolean {
     const first = pagedColumn(this.offset, steps, this.count);
-    if (first === Math.round(this.offset / CARD_PITCH)) return false;
-    this.offset = first * CARD_PITCH;
+    if (first === Math.round(this.offset / HOME_CARD_STRIDE)) return false;
+    this.offset = first * HOME_CARD_STRIDE;
     if (this.column < first || this.column >= first + PAGE_CARDS) this.column = first;
     return true;
   }
@@ -130,7 +130,7 @@ export class CardRow {
     morph(
       element,
       html`<h2 class="card-row-title">${row.name}</h2>
-        <div class="gh-track" style="width:${this.count * CARD_PITCH}px;transform:translateX(${-offset}px)">${cards}</div>
+        <div class="gh-track" style="width:${this.count * HOME_CARD_STRIDE}px;transform:translateX(${-offset}px)">${cards}</div>
         ${platform.pointer ? this.arrows() : null}`,
     );
   }
@@ -138,7 +138,7 @@ export class CardRow {
   private card(column: number, isFocused: boolean, isNear: boolean): SafeMarkup {
     const { row, index } = this;
     const title = this.titles[column];
-    const place = html`data-row-index="${index}" data-col-index="${column}" style="left:${column * CARD_PITCH}px"`;
+    const place = html`data-row-index="${index}" data-col-index="${column}" style="left:${column * HOME_CARD_STRIDE}px"`;
     if (!title) {
       const attributes = html`data-key="gh-more:${row.id}" data-view-all="${row.id}" ${place}`;
       return viewAllCard(row.titleCount ?? row.titles.length, { attributes, isFocused, name: row.name });
@@ -162,7 +162,7 @@ export class CardRow {
   }
 
   private canPage(direction: -1 | 1): boolean {
-    const first = Math.round(this.offset / CARD_PITCH);
+    const first = Math.round(this.offset / HOME_CARD_STRIDE);
     return direction < 0 ? first > 0 : first + PAGE_CARDS < this.count;
   }
 

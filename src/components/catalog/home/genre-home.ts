@@ -16,7 +16,7 @@ import { morph } from '../../toolkit/morph';
 import { showToast } from '../../toolkit/toast';
 import { type ColumnHandlers, columnActions } from './column-actions';
 import { HomePicker, type PickerKind, pickerOptions, titlesForGenre } from './home-picker';
-import { HERO_HEIGHT, ROW_PITCH } from './home-places';
+import { HERO_HEIGHT_PX, ROW_PITCH } from './home-places';
 import { HomeWheel } from './home-wheel';
 import { RowsView } from './rows-view';
 import { type GridOrigin, type GridSource, TitleGrid } from './title-grid';
@@ -102,7 +102,7 @@ export class GenreHome {
     });
     this.element.className = 'genre-home';
     this.element.dataset.key = 'genre-home';
-    this.element.style.cssText = `--hero-height:${HERO_HEIGHT}px;--row-pitch:${ROW_PITCH}px`;
+    this.element.style.cssText = `--hero-height:${HERO_HEIGHT_PX}px;--row-pitch:${ROW_PITCH}px`;
     this.element.setAttribute('data-nav-container', '');
     this.element.setAttribute('data-self-activate', '');
     this.element.append(this.rows.element, this.grid.element, this.picker.element);

@@ -8,15 +8,15 @@ import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
 import type { TitleGroup } from '../../../services/catalog/title-group';
 import { clamp } from '../../../services/clamp';
 import { type ListRange, ListVirtualizer } from '../../toolkit/list-virtualizer';
-import { CARD_PITCH } from '../title-card';
+import { HOME_CARD_STRIDE } from '../title-card';
 
 /** Of the large picture, below which the rows begin. */
-export const HERO_HEIGHT = 460;
+export const HERO_HEIGHT_PX = 460;
 export const ROW_PITCH = CONFIG.TMDB.ROW_STRIDE_PX;
 /** What is in sight of a row. */
 const ROW_WIDTH = 1760;
 /** Cards that are in sight as a whole. */
-export const PAGE_CARDS = Math.floor(ROW_WIDTH / CARD_PITCH);
+export const PAGE_CARDS = Math.floor(ROW_WIDTH / HOME_CARD_STRIDE);
 
 /** Which row has the focus; `HERO` while the large picture has it. */
 export type Place = number;
@@ -40,20 +40,20 @@ export function columnCount(row: CatalogRow): number {
 
 /** How far a row has to be scrolled for a card to be in sight; always by whole cards. */
 export function offsetShowing(offset: number, column: number): number {
-  const start = column * CARD_PITCH;
-  const nearest = clamp(offset, start + CARD_PITCH - ROW_WIDTH, start);
-  return Math.ceil(nearest / CARD_PITCH) * CARD_PITCH;
+  const start = column * HOME_CARD_STRIDE;
+  const nearest = clamp(offset, start + HOME_CARD_STRIDE - ROW_WIDTH, start);
+  return Math.ceil(nearest / HOME_CARD_STRIDE) * HOME_CARD_STRIDE;
 }
 
 /** The card of the next row that stands where this one does on the screen. */
 export function columnBelow(column: number, offset: number, nextOffset: number, nextCount: number): number {
-  const next = Math.round((column * CARD_PITCH - offset + nextOffset) / CARD_PITCH);
+  const next = Math.round((column * HOME_CARD_STRIDE - offset + nextOffset) / HOME_CARD_STRIDE);
   return clamp(next, 0, nextCount - 1);
 }
 
 /** The first card in sight after paging a row by so many cards. */
 export function pagedColumn(offset: number, steps: number, count: number): number {
-  return clamp(Math.round(offset / CARD_PITCH) + steps, 0, count - PAGE_CARDS);
+  return clamp(Math.round(offset / HOME_CARD_STRIDE) + steps, 0, count - PAGE_CARDS);
 }
 
 // The rows
@@ -65,12 +65,12 @@ export function isHeroAway(place: Place): boolean {
 
 /** How far picture and rows are moved up together. */
 export function stageOffset(place: Place): number {
-  return isHeroAway(place) ? HERO_HEIGHT + ROW_PITCH : 0;
+  return isHeroAway(place) ? HERO_HEIGHT_PX + ROW_PITCH : 0;
 }
 
 /** Where something stands that comes below all rows. */
 export function rowsEnd(count: number): number {
-  return HERO_HEIGHT + count * ROW_PITCH;
+  return HERO_HEIGHT_PX + count * ROW_PITCH;
 }
 
 /** How far the rows are moved up beyond that. */
@@ -98,7 +98,11 @@ export function placeAfterWheel(place: Place, step: -1 | 1, rowCount: number): P
 
 // What exists
 
-const cards = new ListVirtualizer({ itemSize: CARD_PITCH, overscan: 3, fallbackViewportSize: ROW_WIDTH });
+const cards = new ListVirtualizer({
+  itemSize: HOME_CARD_STRIDE,
+  overscan: 3,
+  fallbackViewportSize: ROW_WIDTH,
+});
 const rows = new ListVirtualizer({
   itemSize: ROW_PITCH,
   overscan: 'fetchPriority' in HTMLImageElement.prototype ? 3 : 2, // else distant pictures hold up the near ones

@@ -32,7 +32,7 @@ interface GridHandlers {
 }
 
 /** What the bar beside the cards stands for. */
-const HEIGHT = 820;
+const GRID_VIEWPORT_HEIGHT = 820;
 
 /** The best first; of equally good ones that with more votes. */
 export function sortByRating(titles: readonly TitleGroup[]): TitleGroup[] {
@@ -109,7 +109,7 @@ export class TitleGrid {
         </button>
       </header>
       <div class="card-grid">${this.list.markup()}</div>
-      ${this.length > HEIGHT ? html`<div class="gh-grid-bar"><span></span></div>` : null}`;
+      ${this.length > GRID_VIEWPORT_HEIGHT ? html`<div class="gh-grid-bar"><span></span></div>` : null}`;
   }
 
   private cardOf(title: TitleGroup, place: SafeMarkup): SafeMarkup {
@@ -129,9 +129,9 @@ export class TitleGrid {
     if (this.handlers.hasFocus()) focused?.classList.add('focused');
     const thumb = element.querySelector<HTMLElement>('.gh-grid-bar > span');
     if (!thumb) return;
-    const share = Math.max(0.12, HEIGHT / length);
+    const share = Math.max(0.12, GRID_VIEWPORT_HEIGHT / length);
     thumb.style.height = `${Math.round(100 * share)}%`;
-    thumb.style.top = `${Math.round((100 * list.offset * (1 - share)) / (length - HEIGHT))}%`;
+    thumb.style.top = `${Math.round((100 * list.offset * (1 - share)) / (length - GRID_VIEWPORT_HEIGHT))}%`;
   }
 
   // Keys, pointer and wheel
