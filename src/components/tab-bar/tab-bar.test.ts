@@ -205,11 +205,18 @@ test('the focus stays in sight in a menu of many accounts', () => {
   expect([row.top >= menu.top, row.bottom <= menu.bottom + 1]).toEqual([true, true]);
 });
 
-test('a click on the icon of the open search closes it, and the section has the focus again', () => {
-  const icon = document.querySelector<HTMLElement>('[data-section="search"]')!;
+test.each([
+  ['the icon of the open search', '', '[data-section="search"]', false],
+  ['the view under an empty search', '', '.view', false],
+  ['the view under a search for something', 'news', '.view', true],
+])('a click on %s closes it and gives the focus back, unless there is a text', (_, text, place, isOpen) => {
+  const view = document.createElement('div');
+  view.className = 'view';
+  document.body.append(view);
   bar.init();
-  icon.click();
+  document.querySelector<HTMLElement>('[data-section="search"]')!.click();
   expect([bar.searchOpen, bar.focused]).toEqual([true, true]);
-  icon.click();
-  expect([bar.searchOpen, bar.focused]).toEqual([false, false]);
+  type(text);
+  document.querySelector<HTMLElement>(place)!.click();
+  expect([bar.searchOpen, bar.focused]).toEqual([isOpen, isOpen]);
 });

@@ -64,6 +64,12 @@ export class TabBar {
       const button = (target as Element).closest<HTMLElement>('.tab-bar [data-section]');
       if (this.isShown && button) this.onClick(button);
     });
+    // Before the view acts on the click: who goes on there has no use for an empty search box.
+    const onViewClick = ({ target }: MouseEvent) => {
+      if (!this.searchExpanded || this.searchText.trim()) return;
+      if ((target as Element).closest('.view')) this.leaveSearch();
+    };
+    document.addEventListener('click', onViewClick, true);
   }
 
   get shown(): boolean {
@@ -226,11 +232,8 @@ export class TabBar {
     const section = button.dataset.section!;
     button.blur();
     if (section === 'search') {
-      if (this.searchExpanded) {
-        this.closeSearch();
-        this.blur();
-        this.handlers.onReturn(this.active); // Back is to act on the page at once
-      } else this.openSearch(this.parts!);
+      if (this.searchExpanded) this.leaveSearch();
+      else this.openSearch(this.parts!);
       return;
     }
     this.focusIndex = this.indexOf(section);
@@ -272,6 +275,13 @@ export class TabBar {
     this.reachedByBack = false; // the next one leads into the section, not out of the application
     this.render();
     this.handlers.onSearchClose();
+  }
+
+  /** By pointer: Back is to act on the page at once. */
+  private leaveSearch(): void {
+    this.closeSearch();
+    this.blur();
+    this.handlers.onReturn(this.active);
   }
 
   private shrinkSearch(): void {

@@ -5,7 +5,7 @@ import { twoDigits } from './guide-clock';
 
 /** "+1 h 30 min", "-45 min". */
 export function formatEpgOffset(offset: number): string {
-  if (offset === 0) return translate('settings.offsetZero');
+  if (!offset) return translate('settings.offsetZero');
   const hours = Math.floor(Math.abs(offset) / 60);
   const minutes = Math.abs(offset) % 60;
   const parts = [

@@ -69,6 +69,7 @@ export class NamePrompt {
     element.replaceChildren(); // the text typed last time
     const field = nameFieldMarkup('new-group', '', placeholder);
     this.overlay.draw(dialogMarkup(title, field, 'name-prompt-dialog'));
+    nameFieldIn(element)?.classList.add('focused');
     focusNameField(element);
   }
 
