@@ -154,6 +154,16 @@ test('the timeshift says how far behind the picture is, and follows it', () => {
   expect(text()).toBe('Reconnecting…');
 });
 
+test('while a channel stands still its display follows the clock', async () => {
+  vi.setSystemTime(new Date(2026, 5, 1, 20, 10));
+  const [start, stop] = [Date.now() - 600_000, Date.now() + 1_200_000];
+  const nowPlaying = { start, stop, title: 'Evening News', description: '', category: '', icon: '' };
+  snapshot = { ...LIVE, nowPlaying, playback: { ...LIVE.playback!, paused: true } };
+  osd.show();
+  vi.advanceTimersByTime(5 * 60_000);
+  await expect.poll(() => document.querySelector('.osd-progress')?.textContent).toContain('20:15');
+});
+
 test('dragging the seek bar moves bar and time, and seeks once, on release', () => {
   snapshot = { ...FILM, scrubPreview: { url: 'data:,', seconds: 600 } };
   osd.show();
