@@ -69,7 +69,10 @@ export class PageMovement {
     return target !== null;
   }
 
-  /** Where a long text lies between two controls, the focus waits until the viewer has scrolled through it. */
+  /**
+   * Where a long text lies between two controls, the focus waits until the viewer has scrolled through it. Who has
+   * turned the wheel past both of them isn't on that way.
+   */
   private readOnTheWay(column: Element, before: HTMLElement | null, top: number): void {
     const { clientHeight, scrollTop } = column;
     const start = column.getBoundingClientRect().top + top - scrollTop; // where it was before the focus moved
@@ -77,7 +80,9 @@ export class PageMovement {
     const below = Math.max(0, next.bottom - start - clientHeight);
     const way = below || Math.min(0, next.top - start);
     const step = Math.round(clientHeight * SCROLL_SHARE);
-    if (Math.abs(way) <= step) return;
+    const left = before?.getBoundingClientRect();
+    const isBetween = left && (way > 0 ? left.top < start + clientHeight : left.bottom > start);
+    if (!isBetween || Math.abs(way) <= step) return;
     this.nav.focus(before, false);
     column.scrollTo({ top: top + Math.sign(way) * step, behavior: 'smooth' });
   }

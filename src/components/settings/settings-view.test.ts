@@ -212,6 +212,21 @@ test('Down and Up take the next row, however far to the side its buttons stand',
   expect(press('up', 'up')).toBe('add-service');
 });
 
+test.each([
+  ['run-setup', Number.MAX_SAFE_INTEGER],
+  ['reset-app', 0],
+])('an arrow brings back the focus from %s, which the wheel has left far behind', (control, top) => {
+  const column = find('.settings-column');
+  for (const key of ['up', 'down'] as const) {
+    view.nav.focus(find(`#${control}`));
+    column.scrollTo({ top, behavior: 'instant' });
+    press(key);
+    const { top: start, bottom: end } = column.getBoundingClientRect();
+    const place = view.nav.focused!.getBoundingClientRect();
+    expect([place.top >= start, place.bottom <= end]).toEqual([true, true]);
+  }
+});
+
 test('an open dropdown keeps the focus until something is chosen or it is left', () => {
   press('right', 'select');
   expect(focused()).toBe('System');
