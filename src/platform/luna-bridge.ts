@@ -70,7 +70,7 @@ class BridgeCall implements LunaCall {
       failure = UNSENT;
       this.bridge.call(address, JSON.stringify(request));
     } catch (error) {
-      this.end(errorReply(error, failure));
+      this.end(lunaErrorReply(error, failure));
     }
   }
 
@@ -116,9 +116,11 @@ class BridgeCall implements LunaCall {
 function parseReply(answer: string): LunaReply {
   try {
     const reply: unknown = JSON.parse(answer);
-    return typeof reply === 'object' && reply !== null ? (reply as LunaReply) : errorReply(null, UNREADABLE);
+    return typeof reply === 'object' && reply !== null
+      ? (reply as LunaReply)
+      : lunaErrorReply(null, UNREADABLE);
   } catch (error) {
-    return errorReply(error, UNREADABLE);
+    return lunaErrorReply(error, UNREADABLE);
   }
 }
 
@@ -127,7 +129,7 @@ function isLunaError({ returnValue, errorCode }: LunaReply): boolean {
   return returnValue === false || (typeof errorCode === 'number' && errorCode !== 0);
 }
 
-function errorReply(error: unknown, otherwise: string): LunaReply {
+function lunaErrorReply(error: unknown, otherwise: string): LunaReply {
   const message = error instanceof Error ? error.message : '';
   return { returnValue: false, errorCode: -1, errorText: message || otherwise };
 }

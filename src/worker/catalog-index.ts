@@ -57,20 +57,22 @@ type WholeOutcome = 'ok' | 'failed' | 'interrupted' | 'skipped';
 export interface CatalogIndexResult {
   /** In the provider's order. */
   categories: IndexCategory[];
-  metrics: {
-    /** All that the provider has. */
-    categoriesTotal: number;
-    categoriesIndexed: number;
-    categoriesFailed: number;
-    categoriesCarried: number;
-    /** Set when the provider refused: 403 or 429. */
-    refusedStatus?: number;
-    whole: WholeOutcome;
-    wholeError?: string;
-    entries: number;
-    inputBytes: number;
-    elapsedMs: number;
-  };
+  metrics: CatalogIndexMetrics;
+}
+
+export interface CatalogIndexMetrics {
+  /** All that the provider has. */
+  categoriesTotal: number;
+  categoriesIndexed: number;
+  categoriesFailed: number;
+  categoriesCarried: number;
+  /** Set when the provider refused: 403 or 429. */
+  refusedStatus?: number;
+  whole: WholeOutcome;
+  wholeError?: string;
+  entries: number;
+  inputBytes: number;
+  elapsedMs: number;
 }
 
 type AllowedCategory = Pick<IndexCategory, 'id' | 'name' | 'ruleId'>;

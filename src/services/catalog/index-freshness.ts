@@ -29,10 +29,10 @@ function isCategoryMissing({ failed, fetchedAt, count }: IndexCategory): boolean
 }
 
 function isDue(category: IndexCategory, head: IndexHead, now: number): boolean {
-  return ageOf(fetchedAt(category, head), now) >= XTREAM.INDEX_TTL_MS;
+  return ageOf(categoryFetchedAt(category, head), now) >= XTREAM.INDEX_TTL_MS;
 }
 
-function fetchedAt(category: IndexCategory, { syncedAt }: IndexHead): number {
+function categoryFetchedAt(category: IndexCategory, { syncedAt }: IndexHead): number {
   return category.fetchedAt ?? syncedAt;
 }
 
@@ -49,7 +49,7 @@ export function categoriesToCarry(
   const { categories } = head;
   const due = categories
     .filter((category) => !isCategoryMissing(category) && (forced || isDue(category, head, now)))
-    .sort((a, b) => fetchedAt(a, head) - fetchedAt(b, head));
+    .sort((a, b) => categoryFetchedAt(a, head) - categoryFetchedAt(b, head));
   const wanted = [...missingCategories(head), ...due].slice(0, Math.max(0, budget));
   const refreshed = new Set(wanted.map(({ id }) => id));
   return categories.map(({ id }) => id).filter((id) => !refreshed.has(id));
@@ -76,7 +76,7 @@ export function mergeIndexCategories(
     if (count === undefined) return category;
     const { id, name, ruleId, carried } = category;
     const before = known.get(id);
-    const readAt = before && (carried ? fetchedAt(before, previous!) : before.fetchedAt);
+    const readAt = before && (carried ? categoryFetchedAt(before, previous!) : before.fetchedAt);
     return {
       ...{ id, name, ruleId, count },
       ...(readAt !== undefined && { fetchedAt: readAt }),

@@ -4,7 +4,7 @@
  */
 
 import { CONFIG } from '../../config/config';
-import type { CatalogIndexResult } from '../../worker/catalog-index';
+import type { CatalogIndexMetrics } from '../../worker/catalog-index';
 import { entriesOf, isFiniteNumber, isRecord } from '../json-values';
 import { hostOf } from '../net/host-gate';
 import type { PlaylistSource } from '../sources/playlist-source';
@@ -30,7 +30,7 @@ const { XTREAM } = CONFIG;
 export function rememberReading(
   source: Source,
   kind: CatalogKind,
-  { refusedStatus, whole }: CatalogIndexResult['metrics'],
+  { refusedStatus, whole }: CatalogIndexMetrics,
 ): void {
   if (refusedStatus !== undefined) {
     markStrictProvider(source);

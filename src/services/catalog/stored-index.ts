@@ -9,8 +9,8 @@ import { isPartsHead, readParts, rewriteParts, writeParts } from './catalog-part
 import { indexRowDecoder, packIndexEntry } from './packed-index';
 
 /** The page takes or gives a part without a pause that a viewer would feel. */
-const PART_ROWS = 5000;
-const REWRITE_DELAY_MS = 10_000;
+const INDEX_PART_ROWS = 5000;
+const INDEX_REWRITE_DELAY_MS = 10_000;
 
 const log = createLogger('CatalogIndex');
 /** Parts of two writes would mix. */
@@ -48,7 +48,7 @@ export async function readIndexHead(
 
 export async function storeCatalogIndex(accountId: string, record: CatalogIndexRecord): Promise<void> {
   const key = catalogIndexKey(accountId, record.kind);
-  await writes.run(() => writeParts(key, headOf(record), record.entries, PART_ROWS, packIndexEntry));
+  await writes.run(() => writeParts(key, headOf(record), record.entries, INDEX_PART_ROWS, packIndexEntry));
 }
 
 /** Earlier versions stored an index in one piece. It is cut into parts once the screen is there. */
@@ -65,7 +65,7 @@ function readWholeRecord(
     writes
       .run(() => cutIntoParts(accountId, record))
       .catch((error) => log.warn('Index rewrite in parts failed', error));
-  }, REWRITE_DELAY_MS);
+  }, INDEX_REWRITE_DELAY_MS);
   return record;
 }
 
@@ -73,7 +73,7 @@ async function cutIntoParts(accountId: string, record: CatalogIndexRecord): Prom
   const key = catalogIndexKey(accountId, record.kind);
   const current = await readCatalogCache(key);
   if (!current || isPartsHead(current.data)) return; // built anew meanwhile
-  await rewriteParts(key, headOf(record), record.entries, PART_ROWS, packIndexEntry);
+  await rewriteParts(key, headOf(record), record.entries, INDEX_PART_ROWS, packIndexEntry);
 }
 
 function headOf({ entries: _entries, ...head }: CatalogIndexRecord): IndexHead & { packed: 1 } {

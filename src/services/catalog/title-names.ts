@@ -64,13 +64,13 @@ export function compareKey(text: string): string {
 
 /** The title as the English copy has it, else one without a language, else any; the shortest name of equals. */
 export function bestVersionName(versions: readonly { name: string }[]): string {
-  const rank = ({ name }: { name: string }): number => {
+  const versionLanguageRank = ({ name }: { name: string }): number => {
     const language = versions.length > 1 ? prefixLanguage(name) : 'en';
     return language === 'en' ? 0 : language === '' ? 1 : 2;
   };
   const [best] = versions
     .filter(({ name }) => name !== '')
-    .map((version) => ({ name: version.name, rank: rank(version) }))
+    .map((version) => ({ name: version.name, rank: versionLanguageRank(version) }))
     .sort((a, b) => a.rank - b.rank || a.name.length - b.name.length);
   return best ? cleanTitleName(best.name) : '';
 }

@@ -125,7 +125,9 @@ export function filterRails(
     if (kept.length < least) return [];
     return {
       ...{ id, name, titles: kept.map(narrow) },
-      ...(prefixes && { prefixes: prefixes.filter((_, place) => keeps(titles[place]!)) }),
+      ...(prefixes && {
+        prefixes: titles.flatMap((title, place) => (keeps(title) ? (prefixes[place] ?? '') : [])),
+      }),
       ...(titleLimit && { titleLimit }),
       ...(resumeEntries && { resumeEntries }),
     };

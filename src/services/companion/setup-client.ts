@@ -22,7 +22,7 @@ export interface ServiceInfo {
 
 const log = createLogger('Setup');
 
-export const setupClient = {
+class SetupClient {
   /** Null when the service can't be reached. */
   async getInfo(): Promise<ServiceInfo | null> {
     const base = serviceBaseUrl();
@@ -36,7 +36,7 @@ export const setupClient = {
       log.debug('getInfo failed (service likely not running):', error);
       return null;
     }
-  },
+  }
 
   /** Tells the page which sources there are. True when the service has taken it. */
   async publishState(): Promise<boolean> {
@@ -53,7 +53,7 @@ export const setupClient = {
       log.warn('Setup state publish failed:', error);
       return false;
     }
-  },
+  }
 
   /** True when the viewer's changes have changed the stored sources or guide. */
   async applyPendingActions(): Promise<boolean> {
@@ -73,7 +73,7 @@ export const setupClient = {
       log.warn('Action sync failed:', error);
       return false;
     }
-  },
+  }
 
   /** The service needn't offer the action again. */
   async acknowledgeAction(id: number): Promise<void> {
@@ -84,8 +84,10 @@ export const setupClient = {
     } catch (error) {
       log.warn('Action acknowledgement failed:', error);
     }
-  },
-};
+  }
+}
+
+export const setupClient = new SetupClient();
 
 function readInfo(answer: unknown): ServiceInfo {
   const { setupUrl, manualUrl, pairingCode } = asRecord(answer);

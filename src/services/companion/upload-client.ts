@@ -16,7 +16,7 @@ export interface UploadedPlaylist {
 
 const log = createLogger('Upload');
 
-export const uploadClient = {
+class UploadClient {
   /** Null when the service can't be reached. */
   async list(): Promise<UploadedPlaylist[] | null> {
     const base = serviceBaseUrl();
@@ -32,7 +32,7 @@ export const uploadClient = {
       log.debug('list failed (service likely not running):', error);
       return null;
     }
-  },
+  }
 
   /** True when the service has removed the file. */
   async remove(id: string): Promise<boolean> {
@@ -48,11 +48,11 @@ export const uploadClient = {
       log.warn('remove failed:', error);
       return false;
     }
-  },
+  }
 
   /** Makes the stored uploads those of the service. Without an answer all stay. */
   async reconcile(): Promise<void> {
-    const listed = await uploadClient.list();
+    const listed = await this.list();
     if (!listed) {
       log.info('LAN service unreachable — skipping upload reconcile');
       return;
@@ -67,8 +67,10 @@ export const uploadClient = {
     const others = sources.filter(({ source }) => source !== 'upload');
     if (!StorageService.setPlaylists([...others, ...uploads])) return;
     log.info('Reconciled uploads:', uploads.length, 'upload playlist(s)');
-  },
-};
+  }
+}
+
+export const uploadClient = new UploadClient();
 
 /** Empty for an address that isn't an upload's. */
 export function uploadIdFromUrl(url: string): string {

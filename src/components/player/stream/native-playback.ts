@@ -45,7 +45,7 @@ export interface NativePlaybackHost {
 const log = createLogger('Player');
 
 export class NativePlayback {
-  private playReady: PlayReadyClient | null = null;
+  private playReadyDrm: PlayReadyClient | null = null;
   private avplay: AvplaySession | null = null;
   private manifest: AbortController | null = null;
 
@@ -83,7 +83,7 @@ export class NativePlayback {
     this.manifest = null;
     this.avplay?.release();
     this.avplay = null;
-    this.playReady?.release();
+    this.playReadyDrm?.release();
   }
 
   private async playFile(load: EngineLoad): Promise<void> {
@@ -145,8 +145,8 @@ export class NativePlayback {
     try {
       const { PlayReadyClient } = await import('./playready-client');
       if (!load.isCurrent()) return;
-      this.playReady ??= new PlayReadyClient();
-      const clientId = await this.playReady.prepare(drm, ({ errorState }) => {
+      this.playReadyDrm ??= new PlayReadyClient();
+      const clientId = await this.playReadyDrm.prepare(drm, ({ errorState }) => {
         if (!load.isCurrent()) return;
         log.warn('PlayReady rights error', 'event=playback.dash.drm.rights', `state=${errorState}`);
         load.fail();
