@@ -5,8 +5,11 @@ import { translate } from '../../i18n/translate';
 import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
 import { truncateText } from '../../services/guide/programme-texts';
+import { reminderStore } from '../../services/reminders/reminder-store';
+import { streamKey } from '../../services/sources/stream-keys';
 import { type ChannelVersionGroup, stationTitle } from '../../services/stations/station-versions';
-import { html, type SafeMarkup } from '../toolkit/html';
+import { bellIcon } from '../toolkit/glyphs';
+import { html, raw, type SafeMarkup } from '../toolkit/html';
 import { progressBar } from '../toolkit/progress-bar';
 import { emptyText, stateOf } from './guide-model';
 
@@ -25,6 +28,8 @@ export function timelineDetailMarkup(
   const state = stateOf(programme, now);
   const isLive = state === 'live';
   const percent = Math.round(programmeProgress(start, stop, now) * 100);
+  // A short cell has no room for the bell.
+  const hasBell = state === 'future' && reminderStore.has(streamKey(station.primary.channel), start);
   const duration = formatDuration(isLive ? stop - now + MINUTE - 1 : stop - start);
   // A new element for each programme: a title's direction isn't found anew when only its text changes.
   return html`<div class="epg-detail-main" data-key="${start}">
@@ -33,6 +38,7 @@ export function timelineDetailMarkup(
         ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
         ${isLive ? progressBar(percent) : null}
         <span>${isLive ? translate('player.remaining', { duration }) : duration}</span>
+        ${hasBell ? raw(bellIcon(true)) : null}
       </div>
       <h2 class="epg-detail-title" dir="auto">${title}</h2>
     </div>

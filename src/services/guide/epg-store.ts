@@ -144,11 +144,11 @@ export class EpgStore {
   }
 
   /** For when the background search is not available: what it would answer. */
-  getLocalMappingCandidates(channel: Channel, query: string, limit?: number): MappingCandidate[] {
+  getLocalMappingCandidates(channel: Channel, query: string, limit = Infinity): MappingCandidate[] {
     const entries = this.getMappingSearchEntries(channel);
     const selectedId = channelCustomization.overrideFor(streamKey(channel))?.epgChannelId ?? '';
     const found = new MappingIndex(entries).search(query, selectedId);
-    return found.slice(0, limit).map((position) => entries[position]!);
+    return found.slice(0, Math.max(0, limit)).map((position) => entries[position]!);
   }
 
   // Programmes of a guide channel, in the order of their start

@@ -55,8 +55,9 @@ export interface MatroskaVideoTrack extends MatroskaTrack {
   /** 0 when absent, as the height. */
   width: number;
   height: number;
+  hdr: boolean;
   /** "PQ", "HLG" or empty. */
-  hdr: string;
+  videoRange: string;
   /** Its blocks are encrypted or compressed. */
   encrypted: boolean;
   /** 0 when absent. */
@@ -312,16 +313,16 @@ function readSeekHead(bytes: Uint8Array, seekHead: Element): [target: number, po
 }
 
 function readPicture(bytes: Uint8Array, video: Element | undefined) {
-  const picture = { width: 0, height: 0, hdr: '' };
+  const picture = { width: 0, height: 0, videoRange: '' };
   for (const field of video ? childrenOf(bytes, video) : []) {
     if (field.id === MKV_IDS.PIXEL_WIDTH) picture.width = readUint(bytes, field);
     else if (field.id === MKV_IDS.PIXEL_HEIGHT) picture.height = readUint(bytes, field);
     else if (field.id === MKV_IDS.COLOUR) {
       const transfer = findElement(childrenOf(bytes, field), MKV_IDS.TRANSFER_CHARACTERISTICS);
-      if (transfer) picture.hdr = transferToVideoRange(readUint(bytes, transfer));
+      if (transfer) picture.videoRange = transferToVideoRange(readUint(bytes, transfer));
     }
   }
-  return picture;
+  return { ...picture, hdr: picture.videoRange !== '' };
 }
 
 function readCuePosition(

@@ -108,7 +108,7 @@ async function parseMatroska(_url: string, { bytes }: FilePart): Promise<MediaPr
   const head = await readMatroskaHead(readerOf(bytes), bytes.length);
   const video = head?.videoTracks.find(({ codecId }) => codecTag(codecId));
   if (!head || !video) return null;
-  const { codecId, width, height, hdr, frameRate } = video;
+  const { codecId, width, height, videoRange: hdr, frameRate } = video;
   const audioCodec = head.audioTracks.map((track) => codecTag(track.codecId)).find(Boolean) ?? '';
   return { videoCodec: codecTag(codecId), audioCodec, width, height, fps: frameRate, hdr };
 }
@@ -125,7 +125,7 @@ async function parseMp4(url: string, { bytes, total }: FilePart): Promise<MediaP
 function fromMp4(facts: Mp4Facts | null): MediaProbeResult | null {
   const video = facts?.videoTracks[0];
   if (!video) return null;
-  const { codec, width, height, hdr, frameRate } = video;
+  const { codec, width, height, videoRange: hdr, frameRate } = video;
   return {
     ...{ videoCodec: codec, audioCodec: facts.audioTracks[0]?.codec ?? '' },
     ...{ width, height, hdr, fps: frameRate },

@@ -16,7 +16,7 @@ export interface Mp4VideoTrack {
   width: number;
   height: number;
   /** "PQ", "HLG" or empty. */
-  hdr: string;
+  videoRange: string;
   /** 0 when it can't be told. */
   frameRate: number;
 }
@@ -119,13 +119,13 @@ async function readTrack(source: ByteSource, trak: Box, facts: Mp4Facts): Promis
     }
   }
   if (!entry) return;
-  const { codec, width, height, hdr } = entry;
+  const { codec, width, height, videoRange } = entry;
   if (handler === 'soun') facts.audioTracks.push({ codec, language: times.language });
   if (handler !== 'vide') return;
   const { duration, timescale } = times;
   const average = duration > 0 ? (samples.count * timescale) / duration : 0;
   const frameRate = average || (samples.firstDelta > 0 ? timescale / samples.firstDelta : 0);
-  facts.videoTracks.push({ codec, width, height, hdr, frameRate });
+  facts.videoTracks.push({ codec, width, height, videoRange, frameRate });
 }
 
 /** The boxes of a range, one after another; only their headers are read. */
@@ -182,7 +182,7 @@ function readSampleEntry(view: DataView): SampleEntry | null {
   const start = 8;
   const content = start + 8;
   if (view.byteLength < content) return null;
-  const entry: SampleEntry = { codec: nameAt(view, start + 4), width: 0, height: 0, hdr: '' };
+  const entry: SampleEntry = { codec: nameAt(view, start + 4), width: 0, height: 0, videoRange: '' };
   if (view.byteLength < content + VIDEO_ENTRY_BYTES) return entry;
   entry.width = view.getUint16(content + 24);
   entry.height = view.getUint16(content + 26);
@@ -190,7 +190,7 @@ function readSampleEntry(view: DataView): SampleEntry | null {
   for (let at = content + VIDEO_ENTRY_BYTES; at + 8 <= end; ) {
     const size = view.getUint32(at);
     const isColour = nameAt(view, at + 4) === 'colr' && at + 16 <= end && nameAt(view, at + 8) === 'nclx';
-    if (isColour) entry.hdr = transferToVideoRange(view.getUint16(at + 14));
+    if (isColour) entry.videoRange = transferToVideoRange(view.getUint16(at + 14));
     if (size < 8) break;
     at += size;
   }
