@@ -64,8 +64,8 @@ function cutItems<Item extends { playlistIds: string[] }>(
 ): readonly Item[] {
   if (items.every(({ playlistIds }) => playlistIds.every((id) => enabled.has(id)))) return items;
   return items
-    .map((item) => ({ ...item, playlistIds: item.playlistIds.filter((id) => enabled.has(id)) }))
-    .filter(({ playlistIds }) => playlistIds.length);
+    .filter(({ playlistIds }) => playlistIds.some((id) => enabled.has(id)))
+    .map((item) => ({ ...item, playlistIds: item.playlistIds.filter((id) => enabled.has(id)) }));
 }
 
 /**

@@ -7,11 +7,12 @@ import {
   schedulePlaylistCacheWrite,
 } from '../cache/playlist-cache';
 import { createLogger } from '../log/logger';
-import type { Channel, EpgSource } from '../playlist/channel';
+import { type Channel, type EpgSource, providerGroup } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
+import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { isInFuture } from '../timing/age';
-import { runInTurns } from '../timing/page-turns';
+import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
 import { channelCustomization } from './channel-customization';
@@ -19,7 +20,7 @@ import { inLiveCountries, LiveGroups, regionsToRead } from './live-countries';
 import { addressForm, findMoved, findMovedGuides } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 import { findRenamedGroups } from './renamed-groups';
-import { findRenumbered, namesOf } from './renumbered-channels';
+import { findRenumbered, namesOf, providerName } from './renumbered-channels';
 
 /** A merged list on its way into the store. */
 export interface LoadedChannels {
@@ -77,6 +78,8 @@ export class ChannelLoading {
   awaitedIds: readonly string[] = [];
   /** All sources are being asked, and the list doesn't have their answers yet. */
   private isAsking = false;
+  /** What sources had that have nothing at the moment: they may be back with other addresses. */
+  private absent = NOTHING;
   private onRenewed = () => {};
 
   constructor(private readonly holder: ChannelHolder) {}
@@ -253,8 +256,15 @@ export class ChannelLoading {
     this.awaitedIds = missing.awaitedIds;
     if (merged !== NOTHING) {
       const isWanted = () => !signal.aborted;
-      await followMoved(merged, isWanted, this.holder, loadedAt);
-      if (!(await this.holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
+      const { holder, absent } = this;
+      const former = {
+        channels: [...holder.allChannels, ...absent.channels],
+        epgSources: [...holder.epgSources, ...absent.epgSources],
+        loadedAt: holder.loadedAt,
+      };
+      await followMoved(merged, isWanted, former, loadedAt);
+      if (!(await holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
+      this.absent = cutToSources(former, await runInTurns(absentSources(merged.channels)));
     }
     this.isAsking = false;
     cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
@@ -295,7 +305,7 @@ export function enabledSources(): PlaylistSource[] {
 async function followMoved(
   { channels, epgSources }: SourceLists,
   isWanted: () => boolean,
-  former?: Pick<ChannelHolder, 'allChannels' | 'epgSources' | 'loadedAt'>,
+  former?: SourceLists & Pick<ChannelHolder, 'loadedAt'>,
   loadedAt = 0,
 ): Promise<void> {
   const known = StorageService.getAddressForms();
@@ -305,14 +315,14 @@ async function followMoved(
     if (form) forms[source.id] = form;
     return forms[source.id] !== known[source.id];
   });
-  const before = former && !isOutdated(former.loadedAt) ? former.allChannels : [];
+  const before = former && !isOutdated(former.loadedAt) ? former.channels : [];
   if (!sources.length && !before.length) return;
   const filed = StorageService.getFiledChannelKeys();
   const names = await runInTurns(namesOf(before, filed));
   const formerAccounts = StorageService.getFormerAccounts();
   const moved = await runInTurns(findMoved(channels, filed, names, sources, formerAccounts));
   for (const key of moved.channels.keys()) filed.delete(key);
-  const now = before.length ? await runInTurns(inChosenCountries(channels)) : channels;
+  const now = before.length ? await runInTurns(inChosenCountries(channels, before)) : channels;
   const renumbered = await runInTurns(findRenumbered(before, now, filed));
   const renamed = await runInTurns(findRenamedGroups(before, now, channelCustomization.editedGroups()));
   const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
@@ -325,12 +335,31 @@ async function followMoved(
   if (renumbered.size || renamed.size || guides.size) StorageService.setRenumberedAt(loadedAt);
 }
 
+/** Those of the viewer's sources that have no channels in a list. */
+function* absentSources(channels: readonly Channel[]): Generator<void, Set<string>> {
+  const absent = new Set(StorageService.getPlaylists().map(({ id }) => id));
+  yield* eachInTurns(channels, ({ playlistIds }) => {
+    for (const id of playlistIds) absent.delete(id);
+  });
+  return absent;
+}
+
 /** As the list before was cut: what it lacks may be another country's, not new. */
-function* inChosenCountries(channels: readonly Channel[]): Generator<void, readonly Channel[]> {
+function* inChosenCountries(
+  channels: readonly Channel[],
+  before: readonly Channel[],
+): Generator<void, readonly Channel[]> {
   const choice = StorageService.getLiveCountries();
   if (!choice) return channels;
   const { regions } = yield* LiveGroups.of(channels);
-  return inLiveCountries(channels, choice, regions, channelCustomization.regroupedKeys()) ?? channels;
+  // Channels that the viewer moved to another group were left in it. They may have other addresses now.
+  const moved = new Set(channelCustomization.regroupedKeys());
+  const placeOf = (channel: Channel) => `${providerGroup(channel)}\n${providerName(channel)}`;
+  const places = new Set(before.filter((channel) => moved.has(streamKey(channel))).map(placeOf));
+  yield* eachInTurns(places.size ? channels : [], (channel) => {
+    if (places.has(placeOf(channel))) moved.add(streamKey(channel));
+  });
+  return inLiveCountries(channels, choice, regions, moved) ?? channels;
 }
 
 /** The viewer's records belong to the channels of a later list than this one, which was not cached. */

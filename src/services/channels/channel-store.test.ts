@@ -688,6 +688,32 @@ test('favourites and edits keep to their channels when a provider, or another on
   expect(await marked(store)).toEqual([['My Two'], ['My Two', 'My One']]);
 });
 
+test('channels get new numbers while their provider is away, or while their country is not chosen', async () => {
+  const serve = (kind: string) =>
+    hosts.set(
+      'b.tv',
+      playlist('', ['Eins', '|DE| NEWS', `http://s/${kind}/1`], ['Un', '|FR| NEWS', `http://s/${kind}/2`]),
+    );
+  hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
+  serve('old');
+  setSources({ id: 'a' }, { id: 'b' });
+  const store = new ChannelStore();
+  const [, eins, un] = await store.load();
+  StorageService.setFavorites([streamKey(eins!)]);
+  channelCustomization.setGroup(streamKey(un!), 'Mine');
+
+  hosts.delete('b.tv');
+  expect(names(await store.refresh())).toEqual(['One']);
+  serve('new');
+  await store.refresh();
+  expect(names(store.getByGroup(FAVORITES))).toEqual(['Eins']);
+
+  await store.setLiveCountries(['DE']);
+  serve('newest');
+  await store.refresh();
+  expect(names(store.getByGroup(sourceGroupId('Mine')))).toEqual(['Un']);
+});
+
 test('a favourite that is missing for a while does not go over to its namesake in a country that was not chosen', async () => {
   const german = ['News', 'Eins', 'Zwei'].map((name): [string, string, string] => [
     name,

@@ -158,12 +158,10 @@ function shortestSuffix(base: string, exists: (suffix: string) => boolean): stri
   return '';
 }
 
-/** The home region first, then countries, then the rest. */
+/** The home region first, then the others; countries before what is none, also where two regions are home. */
 function orderRegions(regions: Region[], home: string): Region[] {
-  const rank = ({ key, country }: Region) => {
-    if (home && (country === home || key === home)) return 0;
-    return country ? 1 : 2;
-  };
+  const rank = ({ key, country }: Region) =>
+    (home && (country === home || key === home) ? 0 : 2) + (country ? 0 : 1);
   return regions.sort((a, b) => rank(a) - rank(b) || compare(labelOfRegion(a), labelOfRegion(b)));
 }
 
