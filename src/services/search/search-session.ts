@@ -35,6 +35,13 @@ interface Reading {
 }
 
 const KINDS: readonly CatalogKind[] = ['movies', 'series'];
+/** How the log calls the lists. */
+const LOGGED_NAMES: Record<ListName, string> = {
+  channels: 'Channel',
+  programmes: 'Programme',
+  movies: 'Movie',
+  series: 'Series',
+};
 /** What is searched is kept this long after the viewer has left. */
 const SEARCH_CATALOG_RELEASE_MS = 60_000;
 const { SEARCH_INITIAL_RESULTS, SEARCH_EXPANSION_FACTOR, SEARCH_RESULT_CAP } = CONFIG.XTREAM;
@@ -172,7 +179,8 @@ export class SearchSession {
       if (list && !signal.aborted) await this.lists.set(name, list);
     } catch (error) {
       if (signal.aborted) return;
-      log.error('Search list load failed', 'event=xtream.search.load.failed', `resource=${name}`, error);
+      const text = `${LOGGED_NAMES[name]} search catalog load failed`;
+      log.error(text, 'event=xtream.search.load.failed', `resource=${name}`, error);
       this.readings.delete(name); // the next opening tries again
     }
     if (signal.aborted) return;
