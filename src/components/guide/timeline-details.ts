@@ -1,8 +1,12 @@
 /** The strip above the timeline: what is known of the programme with the focus. */
 
-import { MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
-import { formatClock, formatDuration, programmeProgress } from '../../services/guide/guide-clock';
+import {
+  formatClock,
+  formatDuration,
+  formatRemaining,
+  programmeProgress,
+} from '../../services/guide/guide-clock';
 import type { Programme } from '../../services/guide/guide-types';
 import { truncateText } from '../../services/guide/programme-texts';
 import { reminderStore } from '../../services/reminders/reminder-store';
@@ -30,14 +34,13 @@ export function timelineDetailMarkup(
   const percent = Math.round(programmeProgress(start, stop, now) * 100);
   // A short cell has no room for the bell.
   const hasBell = state === 'future' && reminderStore.has(streamKey(station.primary.channel), start);
-  const duration = formatDuration(isLive ? stop - now + MINUTE - 1 : stop - start);
   // A new element for each programme: a title's direction isn't found anew when only its text changes.
   return html`<div class="epg-detail-main" data-key="${start}">
       <div class="epg-detail-facts">${name}
         <span class="epg-detail-time state-${state}">${formatClock(start)}–${formatClock(stop)}</span>
         ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
         ${isLive ? progressBar(percent) : null}
-        <span>${isLive ? translate('player.remaining', { duration }) : duration}</span>
+        <span>${isLive ? formatRemaining(stop, now) : formatDuration(stop - start)}</span>
         ${hasBell ? raw(bellIcon(true)) : null}
       </div>
       <h2 class="epg-detail-title" dir="auto">${title}</h2>

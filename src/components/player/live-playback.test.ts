@@ -268,6 +268,14 @@ test('a paused channel says so and plays on, with OK or in the preview', async (
   expect([player.isMini(), video().paused]).toEqual([true, false]);
 });
 
+test('a channel that is paused before its first picture says so when that comes', async () => {
+  const { player } = setUpPlayer({ channels: [channel('a')] });
+  player.play(0);
+  player.handleAction('pause');
+  await eventually(() => expect(video().readyState).toBeGreaterThan(1));
+  await eventually(() => expect(shownText('#player-osd')).toContain('Pause'));
+});
+
 test('an archive that breaks off keeps its place and is not counted as seen', async () => {
   const save = vi.spyOn(StorageService, 'setCatchupProgress');
   const archived = channel('a', { catchupSource: 'http://provider.test/archive' });

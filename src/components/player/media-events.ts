@@ -68,6 +68,7 @@ export function bindVideoEvents(
     state.playback.startupPending = false;
     if (state.vod) state.playback.vodStarted = true;
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
+    redrawOsd(); // it may have been paused before there was a picture
   });
   on('resize', redrawOsd);
   video.audioTracks?.addEventListener('addtrack', () => tracks.applyNativeAudioSelection(), { signal });

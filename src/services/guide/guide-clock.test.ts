@@ -4,6 +4,7 @@ import {
   formatClock,
   formatIsoDay,
   formatPlaybackTime,
+  formatRemaining,
   programmeProgress,
   setGuideClockMode,
   startOfGuideDay,
@@ -36,6 +37,14 @@ test.each([
   [59, '0:59'],
   [-4, '0:00'],
 ])('position %f s reads %s', (seconds, text) => expect(formatPlaybackTime(seconds)).toBe(text));
+
+test.each([
+  [61, '2m remaining'],
+  [60, '1m remaining'],
+  [1, '1m remaining'],
+])('%i seconds before its end a programme has %s', (seconds, text) =>
+  expect(formatRemaining(at('2026-03-01T21:00Z'), at('2026-03-01T21:00Z') - seconds * 1000)).toBe(text),
+);
 
 test('progress stays between 0 and 1', () => {
   expect([

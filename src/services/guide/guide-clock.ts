@@ -104,6 +104,11 @@ export function formatDuration(ms: number): string {
     : translate('duration.minutes', { minutes });
 }
 
+/** "12m remaining" of what is on. The minute that has begun counts, so that nobody reads "0m" of a running programme. */
+export function formatRemaining(stop: number, now = Date.now()): string {
+  return translate('player.remaining', { duration: formatDuration(Math.max(0, stop - now) + MINUTE - 1) });
+}
+
 /** The elapsed share of a programme, 0 to 1. */
 export function programmeProgress(start: number, stop: number, now = Date.now()): number {
   if (stop <= start) return 0;

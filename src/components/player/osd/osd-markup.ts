@@ -6,6 +6,7 @@ import {
   formatClock,
   formatDuration,
   formatPlaybackTime,
+  formatRemaining,
   programmeProgress,
 } from '../../../services/guide/guide-clock';
 import type { CatchupInfo, Programme } from '../../../services/guide/guide-types';
@@ -110,11 +111,10 @@ function liveBlock(snapshot: OsdSnapshot): ProgrammeBlock {
   };
   if (!nowPlaying) return { ...block, title: '', times: [] };
   const { start, stop, title } = nowPlaying;
-  const remaining = formatDuration(Math.max(0, stop - Date.now()));
   return {
     ...block,
     title,
-    times: [clockSpan(start, stop), translate('player.remaining', { duration: remaining })],
+    times: [clockSpan(start, stop), formatRemaining(stop)],
   };
 }
 
