@@ -34,10 +34,11 @@ export function dvrWindow(
   return Number.isFinite(length) && length > minimum ? { start, end, length } : null;
 }
 
-export function dvrState(window: DvrWindow, position: number, tolerance: number): DvrState {
+/** @param lag by how much the window's end is behind what is on */
+export function dvrState(window: DvrWindow, position: number, tolerance: number, lag = 0): DvrState {
   const { start, end, length } = window;
   const inside = clamp(position, start, end);
-  const behindLive = end - inside;
+  const behindLive = end - inside + lag;
   return {
     start,
     end,

@@ -161,7 +161,7 @@ export class PlaybackRecovery {
     return this.player.state;
   }
 
-  private reloadCurrentStream(): void {
+  reloadCurrentStream(): void {
     if (!this.state.currentChannel) return;
     this.player.say(translate('player.reconnecting'));
     this.player.media.renewElement();

@@ -85,6 +85,9 @@ export class FakeLoader implements StreamLoader {
   liveDelay(): number {
     return 0;
   }
+  liveLag(): number {
+    return 0;
+  }
   drmLabel(): '' {
     return '';
   }

@@ -11,6 +11,8 @@ class LiveVideo {
   seeking = false;
   /** Where the provider's window begins, as the engine knows it. */
   liveStart: number | null = null;
+  /** How old its newest data is. */
+  lag = 0;
   /** Every position it was asked for. */
   readonly asked: number[] = [];
 
@@ -56,15 +58,17 @@ function timeshift(window: [number, number], position: number, isMpegts = false)
     resetTimer: vi.fn(),
     updateMessage: vi.fn(),
   };
+  const reload = vi.fn();
   const seeking = new Seeking({
     state,
+    recovery: { reloadCurrentStream: reload },
     osd,
-    pipeline: { isMpegtsActive: () => isMpegts, liveStart: () => video.liveStart },
+    pipeline: { isMpegtsActive: () => isMpegts, liveStart: () => video.liveStart, liveLag: () => video.lag },
     progress: { saveCatchupProgress() {} },
     refreshProgress() {},
     noteChange() {},
   } as unknown as PlayerController);
-  return { video, state, seeking };
+  return { video, state, seeking, reload };
 }
 
 test('rewind and fast forward stay three seconds inside the window of a live stream', () => {
@@ -93,6 +97,15 @@ test('a stream paused until its place is gone plays what it holds, then goes on 
   video.land(130);
   seeking.reconcileLiveDvrPosition();
   expect(video.asked).toEqual([183]);
+});
+
+test('a stream paused for longer than it is read ahead is opened anew for what is on', () => {
+  const { video, seeking, reload } = timeshift([0, 126], 4, true);
+  video.lag = 90;
+  seeking.seekBy(60);
+  expect(reload).not.toHaveBeenCalled();
+  seeking.goToLive();
+  expect([video.asked, reload.mock.calls.length]).toEqual([[64], 1]);
 });
 
 test('a seek that lands elsewhere is asked once more, then accepted', () => {

@@ -16,6 +16,7 @@ const log = createLogger('Player');
 const {
   DVR_MIN_WINDOW,
   DVR_GO_LIVE_PAD,
+  DVR_LIVE_EDGE,
   DVR_OLDEST_PAD,
   SEEK_CONFIRM_MS,
   SCRUB_PREVIEW_MS,
@@ -124,6 +125,10 @@ export class Seeking {
 
   seekTo(seconds: number): void {
     const { videoEl, playback, vod } = this.state;
+    if (this.isUnread(seconds)) {
+      this.player.recovery.reloadCurrentStream();
+      return;
+    }
     const target = videoEl && this.reachable(videoEl, seconds);
     if (!videoEl || target === null) return;
     playback.pendingSeekTarget = target;
@@ -207,7 +212,7 @@ export class Seeking {
     } else {
       videoEl.pause();
       if (catchupInfo) this.player.progress.saveCatchupProgress();
-      else if (!vod && this.liveDvrWindow()) this.startDvrPauseTick();
+      else if (!vod) this.startDvrPauseTick();
     }
     this.redrawOsd();
   }
@@ -250,6 +255,13 @@ export class Seeking {
     return this.player.state;
   }
 
+  /** The live point of a stream that was paused for longer than it is read ahead: only a new connection leads there. */
+  private isUnread(seconds: number): boolean {
+    const window = this.liveDvrWindow();
+    const isLivePoint = window !== null && seconds >= window.end - DVR_GO_LIVE_PAD;
+    return isLivePoint && this.player.pipeline.liveLag() > DVR_LIVE_EDGE;
+  }
+
   /** The nearest position that can be asked for, or null where none can. */
   private reachable(video: HTMLVideoElement, seconds: number): number | null {
     const window = this.liveDvrWindow();
@@ -278,7 +290,8 @@ export class Seeking {
     this.stopDvrPauseTick();
     this.dvrPauseTick = setInterval(() => {
       const isPausedInView = this.player.osd.isVisible() && this.state.videoEl?.paused;
-      if (isPausedInView && this.liveDvrWindow()) this.player.refreshProgress();
+      if (isPausedInView)
+        this.player.refreshProgress(); // its window may only come to be
       else this.stopDvrPauseTick();
     }, DVR_TICK_MS);
   }

@@ -103,8 +103,10 @@ export function osdSnapshot(player: PlayerController): OsdSnapshot {
 /** Streams with long segments are live though their picture is half a minute old. */
 function timeshiftAt({ state, seeking, pipeline }: PlayerController, position: number): DvrState | null {
   const window = seeking.liveDvrWindow();
+  if (!window) return null;
+  const shown = state.playback.startupPending ? window.end : position;
   const isLiveWithin = Math.max(CONFIG.PLAYER.DVR_LIVE_EDGE, 1.5 * pipeline.liveDelay());
-  return window && dvrState(window, state.playback.startupPending ? window.end : position, isLiveWithin);
+  return dvrState(window, shown, isLiveWithin, pipeline.liveLag());
 }
 
 /** The picture of the place the viewer is seeking to. */

@@ -3,10 +3,14 @@
 import type Mpegts from 'mpegts.js';
 import { createLogger } from '../../../services/log/logger';
 import { wait } from '../../../services/timing/waiting';
+import { bufferedEnd, LivePoint } from './live-point';
 import type { EngineLoad } from './playback-engine';
 import type { StreamConnection } from './stream-probe';
 
-export type MpegtsPlayer = Pick<Mpegts.Player, 'destroy'>;
+export interface MpegtsPlayer {
+  readonly live: LivePoint;
+  destroy(): void;
+}
 
 /** How much is read ahead of the picture. The browser keeps about 150 MB of video and 12 MB of sound. */
 const AHEAD_SECONDS = 120;
@@ -41,10 +45,11 @@ export function loadWithMpegts(
     return null;
   }
   let player: Mpegts.Player | null = null;
+  const live = new LivePoint(load.element);
   try {
     player = mpegts.createPlayer(
       { type: isFlv ? 'flv' : 'mpegts', isLive: true, url: load.url },
-      { customLoader: pacedLoader(mpegts, load.element, connection) },
+      { customLoader: pacedLoader(mpegts, load.element, connection, () => live.noteHeld()) },
     );
     player.on(mpegts.Events.ERROR, (type: string, detail: string, info: { msg?: string } | undefined) => {
       if (!load.isCurrent()) return;
@@ -66,7 +71,7 @@ export function loadWithMpegts(
     player.attachMediaElement(load.element);
     player.load();
     load.start('mpegts');
-    return player;
+    return { live, destroy: () => player?.destroy() };
   } catch (error) {
     log.warn('MPEG-TS engine failed to start', 'event=playback.mpegts.init.failed', load.label, error);
     player?.destroy();
@@ -93,6 +98,7 @@ export function pacedLoader(
   mpegts: typeof Mpegts,
   element: HTMLVideoElement,
   opened: StreamConnection,
+  onHeld = () => {},
 ): Mpegts.CustomLoaderConstructor {
   const { kIdle, kConnecting, kBuffering, kComplete, kError } = mpegts.LoaderStatus;
 
@@ -143,7 +149,10 @@ export function pacedLoader(
           if (received < turnAt) continue;
           turnAt = received + TURN_BYTES;
           await idle();
-          while (isFarAhead(element, received) && !connection.isClosed) await wait(250);
+          while (isFarAhead(element, received) && !connection.isClosed) {
+            onHeld();
+            await wait(250);
+          }
         }
       } catch (error) {
         if (connection.isClosed) return;
@@ -173,10 +182,6 @@ async function* pieces(connection: StreamConnection): AsyncGenerator<Uint8Array<
   for await (const chunk of connection.chunks()) {
     for (let at = 0; at < chunk.length; at += TURN_BYTES) yield chunk.slice(at, at + TURN_BYTES);
   }
-}
-
-function bufferedEnd({ buffered }: HTMLVideoElement): number {
-  return buffered.length > 0 ? buffered.end(buffered.length - 1) : 0;
 }
 
 function isFarAhead(element: HTMLVideoElement, received: number): boolean {

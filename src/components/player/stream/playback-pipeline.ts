@@ -185,7 +185,12 @@ export class PlaybackPipeline {
 
   /** Seconds that a live stream is played behind its newest data. */
   liveDelay(): number {
-    return this.engine?.adapter.liveDelay?.() ?? 0;
+    return this.engine?.adapter.liveDelay?.() ?? this.mpegtsPlayer?.live.delay ?? 0;
+  }
+
+  /** Seconds by which the newest data of a live stream is older than what is on. */
+  liveLag(): number {
+    return this.mpegtsPlayer?.live.lag() ?? 0;
   }
 
   /** "Widevine", "ClearKey", "PlayReady", or empty. */
