@@ -154,6 +154,7 @@ export class HomeBuild implements LookedUpHome {
 
   private async showFirst(signal: AbortSignal): Promise<boolean> {
     const startedAt = performance.now();
+    if (this.rows) this.rows.shownCollections = []; // the viewer comes anew: others have their turn
     const kept = this.showKept(signal, false);
     if (kept !== null) return kept;
     const visibility = this.visibilityNow;
@@ -243,6 +244,7 @@ export class HomeBuild implements LookedUpHome {
         if (this.rows === rows) this.redraw();
       },
     });
+    rows.shownCollections = this.rows?.shownCollections ?? [];
     this.rows = rows;
     this.madeFor = { visibility, locale: currentLocale() };
     return rows;

@@ -138,6 +138,25 @@ test('rows made of what was watched are there from the start; those of before st
   expect(names()).toEqual(['Because you watched en1', '18']);
 });
 
+test('collections take turns from day to day, but not while the viewer looks on', () => {
+  const titles = films('en', 48).map((title, index) => {
+    const collection = 1 + Math.floor(index / 4);
+    return { ...title, collection, collectionName: `Series ${collection}` };
+  });
+  const home = homeOf([row(18, titles)]);
+  const names = (rows: readonly CatalogRow[]) =>
+    rows.filter(({ id }) => id <= ROWS.collection).map(({ name }) => name);
+  const shownNames = () => names(home.arrange(false).catalog.rows);
+  const ofToday = shownNames();
+  const ofLastStart = ['Series 1', 'Series 2', 'Series 3', 'Series 4']
+    .filter((name) => !ofToday.includes(name))
+    .slice(0, 2);
+  home.shownCollections = ofLastStart;
+  expect(shownNames()).toEqual(ofLastStart);
+  expect(shownNames()).toEqual(ofLastStart);
+  expect(names(home.forSnapshot().personalRows)).toEqual(ofToday);
+});
+
 test('a title that shows with its 4K copies only gets its late name', () => {
   StorageService.setCatalogResolutionFilter('4k');
   const titles = films('fr', 6, 'Film 4K');

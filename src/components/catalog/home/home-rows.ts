@@ -59,11 +59,12 @@ export interface HomeRowsHandlers {
 }
 
 export class HomeRows {
+  /** Their names. The next rows that the viewer gets while looking on have them, too. */
+  shownCollections: readonly string[] = [];
   private fourK: (Narrowing & { copies: KeptVersions }) | null = null;
   private personal: readonly CatalogRow[] | null = null;
   private readonly history: HistoryRows;
   private readonly languageMemo = new Memo<CatalogRow[]>();
-  private readonly collectionMemo = new Memo<CatalogRow[]>();
   private readonly narrowingMemo = new Memo<Narrowing | null>();
   private readonly rowsByNarrowing = new WeakMap<Narrowing, readonly CatalogRow[]>();
   private readonly genreRowsMemo = new Memo<readonly CatalogRow[]>();
@@ -120,7 +121,7 @@ export class HomeRows {
     const narrowing = this.fourKNarrowing();
     return {
       catalog: { ...catalog, rows: this.narrowedRows(narrowing) },
-      personalRows: narrowed(this.personalRows(true), narrowing),
+      personalRows: narrowed(this.rowsForViewer([]), narrowing),
     };
   }
 
@@ -217,12 +218,13 @@ export class HomeRows {
     const { snapshot } = this.catalog;
     if (keepsThem && this.personal) return this.personal;
     void this.findHistoryRows();
-    this.personal = snapshot?.personalRows ?? [
-      ...this.history.rows,
-      ...this.languageRows(),
-      ...this.collectionRows(),
-    ];
+    this.personal = snapshot?.personalRows ?? this.rowsForViewer(this.shownCollections);
+    this.shownCollections = this.personal.filter(({ id }) => id <= ROWS.collection).map(({ name }) => name);
     return this.personal;
+  }
+
+  private rowsForViewer(shownCollections: readonly string[]): CatalogRow[] {
+    return [...this.history.rows, ...this.languageRows(), ...this.collectionRows(shownCollections)];
   }
 
   private async findHistoryRows(): Promise<void> {
@@ -252,16 +254,13 @@ export class HomeRows {
     );
   }
 
-  private collectionRows(): CatalogRow[] {
+  private collectionRows(shown: readonly string[]): CatalogRow[] {
     const { groups, kind } = this.catalog;
     const history = StorageService.getWatchHistory(this.accountId, kind);
     const day = Math.floor(Date.now() / DAY);
-    const watched = history.map(({ itemId }) => itemId).join();
-    return this.collectionMemo.get([day, watched], () =>
-      pickCollectionRows(groups, history, day).map(({ name, titles }, place) => ({
-        ...{ id: ROWS.collection - place, name, titles, titleLimit: TMDB.ROW_TITLE_CAP },
-      })),
-    );
+    return pickCollectionRows(groups, history, day, shown).map(({ name, titles }, place) => ({
+      ...{ id: ROWS.collection - place, name, titles, titleLimit: TMDB.ROW_TITLE_CAP },
+    }));
   }
 }
 

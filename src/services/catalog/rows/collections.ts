@@ -66,11 +66,13 @@ export function collectionsContaining(
  * For the home: what the viewer has watched something of, then popular ones that take turns.
  * @param history the newest first
  * @param day since 1970
+ * @param former names of those that the viewer sees already: they stay, whatever day begins
  */
 export function pickCollectionRows(
   groups: readonly TitleGroup[],
   history: readonly WatchHistoryEntry[],
   day: number,
+  former: readonly string[] = [],
 ): readonly TitleCollection[] {
   const collections = prunedCollections(groups, TMDB.COLLECTION_ROW_MIN_TITLES);
   const picked: TitleCollection[] = [];
@@ -90,6 +92,7 @@ export function pickCollectionRows(
     const watched = byVersion.get(itemId);
     if (watched) pick(preferred.find(({ titles }) => titles.includes(watched)));
   }
+  for (const name of former) pick(collections.find((collection) => collection.name === name));
   const others = collections
     .filter((collection) => !picked.includes(collection))
     .slice(0, TMDB.COLLECTION_ROTATE_AMONG);
