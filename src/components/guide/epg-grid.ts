@@ -1,6 +1,6 @@
 /** The programme guide: the stations of a group and what they show, as a timeline or as a list. */
 
-import { HOUR } from '../../config/durations';
+import { HOUR, MINUTE } from '../../config/durations';
 import { platform } from '../../platform/platform';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
@@ -49,6 +49,7 @@ export class EpgGrid implements AppView {
   private isEntered = false;
   private tick: ReturnType<typeof setTimeout> | undefined;
   private usedAt = 0;
+  private drawnAt = 0;
 
   constructor(
     private readonly container: HTMLElement,
@@ -119,6 +120,7 @@ export class EpgGrid implements AppView {
     const { container, model, menu, shown } = this;
     if (!container.checkVisibility()) return; // drawn when it is shown
     if (this.isLeft) this.showToday();
+    this.drawnAt = Date.now();
     model.follow();
     if (model.selection.isSearchOutdated) void this.search(model.selection.text);
     shown.beforeDrawing();
@@ -143,7 +145,7 @@ export class EpgGrid implements AppView {
 
   /** The first key after the night acts on what shows now: a computer that slept hasn't drawn it yet. */
   private readonly noteUse = () => {
-    if (this.isLeft) this.draw();
+    if (this.isLeft && Date.now() - this.drawnAt > MINUTE) this.draw();
     this.usedAt = Date.now();
   };
 
