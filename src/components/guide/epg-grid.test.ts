@@ -458,6 +458,25 @@ test('without a guide the focus still shows wherever it goes', async () => {
   }
 });
 
+test.each<KeyAction>(['right', 'left', 'down'])(
+  '%s brings the focus back that the wheel has left behind in rows without programmes',
+  async (key) => {
+    await open(Array.from({ length: 60 }, (_, i) => ({ name: `Channel ${i}` })));
+    guide.focusChannel(59);
+    await press('left');
+    const rows = container.querySelector('.epg-tl-rows')!;
+    const afterWheel = () => {
+      rows.scrollTo({ top: 0, behavior: 'instant' });
+      return container.querySelectorAll('.focused').length;
+    };
+    await expect.poll(afterWheel).toBe(0);
+    await press(key);
+    const { top, bottom } = container.querySelector('.focused')!.getBoundingClientRect();
+    const window = rows.getBoundingClientRect();
+    expect(top >= window.top && bottom <= window.bottom).toBe(true);
+  },
+);
+
 test('the chosen layout is kept', async () => {
   await open([{ name: 'News' }]);
   container.querySelector<HTMLElement>('[data-epg-layout]')!.click();

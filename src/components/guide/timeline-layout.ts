@@ -128,6 +128,7 @@ export class TimelineLayout implements GuideLayout {
 
   private moveTimelineFocus(direction: -1 | 1): void {
     const { grid } = this;
+    grid.rows.focus(this.parts.model.position); // the wheel may have left it behind
     const { tlStart, tlTime, focusedProgramme: current } = grid;
     const step = direction * STEP;
     const reachesOn =
@@ -155,7 +156,6 @@ export class TimelineLayout implements GuideLayout {
   private moveTimelineRow(position: number): void {
     const { model } = this.parts;
     const target = clamp(position, 0, model.stations.length - 1);
-    if (target === model.position) return;
     model.selectAt(target);
     this.grid.rows.focus(target);
     this.refocusTimeline();
