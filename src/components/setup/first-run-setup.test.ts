@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setLocale } from '../../i18n/translate';
 import { channelStore, type LiveRegion } from '../../services/channels/channel-store';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
 import { StorageService } from '../../services/storage/storage-service';
@@ -101,4 +102,19 @@ test('many countries: the likely ones come first, the others by size, then all b
   expect(names.at(-1)).toBe('EXYU');
   const sections = [...document.querySelectorAll('.checklist-picker-section')].map((row) => row.textContent);
   expect(sections.slice(0, 3)).toEqual(['Popular countries', 'All countries (A-Z)', 'A']);
+});
+
+test.each([
+  ['de', ['A', 'O', 'S']], // Ägypten, Oman, Österreich, Spanien
+  ['fr', ['A', 'E', 'O']], // Autriche, Égypte, Espagne, Oman
+  ['zh-CN', []],
+] as const)('countries stand under their letter in "%s"', async (locale, letters) => {
+  await setLocale(locale);
+  start(
+    ['AT', 'EG', 'ES', 'OM'].map((code) => region(code, code, 1)),
+    [],
+  );
+  const sections = [...document.querySelectorAll('.checklist-picker-section')].map((row) => row.textContent);
+  expect(sections).toEqual(letters);
+  await setLocale('en');
 });

@@ -160,12 +160,20 @@ function byLetter(rows: readonly CountryRow[]): ChecklistItem[] {
   const items: ChecklistItem[] = [];
   let letter = '';
   for (const row of [...rows].sort((a, b) => a.label.localeCompare(b.label, currentLocale()))) {
-    const first = row.label.charAt(0).toUpperCase();
-    if (first !== letter) items.push({ section: first });
+    const first = headingLetter(row.label);
+    if (first && first !== letter) items.push({ section: first });
     letter = first;
     items.push(optionOf(row));
   }
   return items;
+}
+
+/** Österreich stands among the O where the language sorts it there. Empty in a writing without letters. */
+function headingLetter(name: string): string {
+  const first = name.charAt(0).toUpperCase();
+  const plain = first.normalize('NFD').charAt(0);
+  const isSame = first.localeCompare(plain, currentLocale(), { sensitivity: 'base' }) === 0;
+  return first === first.toLowerCase() ? '' : isSame ? plain : first;
 }
 
 function optionOf({ value, label, meta }: CountryRow): ChecklistOption {
