@@ -331,7 +331,7 @@ export class CatalogView implements AppView, CatalogHost {
   restoreFocusRing(): void {
     const { focused } = this.nav;
     if (this.mode === 'genres') this.home.resumeFocusRing();
-    else if (focused && this.container.contains(focused)) this.nav.focus(focused);
+    else if (focused && this.container.contains(focused)) this.nav.restoreHighlight();
     else this.nav.focusFirst();
   }
 

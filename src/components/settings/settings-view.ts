@@ -197,7 +197,7 @@ export class SettingsView implements AppView {
   }
 
   restoreFocusRing(): void {
-    if (this.nav.focused) this.nav.focus(this.nav.focused);
+    this.nav.restoreHighlight();
   }
 
   focusFirstSource(): void {

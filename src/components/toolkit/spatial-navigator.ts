@@ -1,5 +1,6 @@
 /** Moves a highlight between the controls of one view by where they stand on the screen. */
 
+import { areKeysInUse } from './key-input';
 import { CONTAINER_PENALTY, findBest, type NavBox, type NavDirection } from './nav-geometry';
 import { VisibilityCache } from './visibility-cache';
 
@@ -102,6 +103,13 @@ export class SpatialNavigator {
   /** Takes the mark away; the next move still starts from the focused element. */
   clearHighlight(): void {
     this.focused?.classList.remove('focused');
+  }
+
+  /** Gives the mark back. A key that does this finds it on the screen, wherever the wheel has taken the page. */
+  restoreHighlight(): void {
+    if (!this.focused) return;
+    this.focus(this.focused);
+    if (areKeysInUse()) this.focused.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   /** After a new drawing: forgets a focused element that is no longer there. */

@@ -26,15 +26,17 @@ export function moveAlongDetailRow(nav: SpatialNavigator, action: KeyAction): bo
   const { focused } = nav;
   if ((action !== 'left' && action !== 'right') || !focused) return false;
   const grid = focused.closest(GRID);
-  if (grid) {
-    moveWithin(nav, grid, action);
-    return true;
-  }
+  const hasMoved = grid ? moveWithin(nav, grid, action) : moveToSibling(nav, focused, action);
+  if (!hasMoved) nav.restoreHighlight();
+  return true;
+}
+
+function moveToSibling(nav: SpatialNavigator, focused: Element, action: 'left' | 'right'): boolean {
   let next: Element | null = focused;
   do next = action === 'right' ? next.nextElementSibling : next.previousElementSibling;
   while (next && !next.hasAttribute('data-focusable'));
   if (next) nav.focus(next as HTMLElement);
-  return true;
+  return next !== null;
 }
 
 /** Down from the buttons misses none: the one for subtitles stands behind a text, and the copies below may be nearer. */
