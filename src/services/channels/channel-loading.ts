@@ -171,6 +171,7 @@ export class ChannelLoading {
     };
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
     this.awaitedIds = [];
+    this.absent = NOTHING; // the cache may have it
     if (read.complete) await followMoved(loaded, isWanted); // a later list may not have been cached
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
     const held = this.holder.allChannels.length;
