@@ -208,6 +208,20 @@ test('an archive that can only be opened at its beginning waits for the window i
   expect(loader.loads).toHaveLength(1);
 });
 
+test('the ring turns while the next channel keeps its viewer waiting', async () => {
+  const { player, loader } = setUpPlayer({ channels: [channel('a'), channel('slow')] });
+  player.play(0);
+  await playing();
+  vi.spyOn(loader, 'load').mockImplementation(() => {
+    video().removeAttribute('src');
+    video().load();
+  });
+  player.play(1);
+  await new Promise((resolve) => video().addEventListener('emptied', resolve, { once: true }));
+  await vi.advanceTimersByTimeAsync(500);
+  expect(player.buffering.visible).toBe(true);
+});
+
 test('a channel is remembered after five seconds without a break', async () => {
   const remember = vi.spyOn(StorageService, 'touchRecentlyWatchedLive');
   const { player } = setUpPlayer({ channels: [channel('a'), channel('b')] });

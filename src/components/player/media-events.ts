@@ -50,7 +50,9 @@ export function bindVideoEvents(
   });
   for (const name of BUFFERING_EVENTS) {
     on(name, () => {
-      if (name !== 'loadstart' || hasMediaSource(video)) buffering.onMediaEvent(name, video);
+      if (name === 'loadstart' && !hasMediaSource(video)) return;
+      if (name === 'emptied' && state.playback.startupPending) return; // of the stream before the awaited one
+      buffering.onMediaEvent(name, video);
     });
   }
 
