@@ -1,3 +1,5 @@
+import '../../../../css/tokens.css';
+import '../../../../css/catalog-home.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { platform } from '../../../platform/platform';
 import type { CatalogRow } from '../../../services/catalog/rows/catalog-row';
@@ -84,6 +86,19 @@ test('the focus stays on its title when other rows come', () => {
   expect(focused()).toBe('Other 3');
   show([]);
   expect(focused()).toBe('Play');
+});
+
+test('rows that come or go above the focus leave it where the viewer looks', () => {
+  const rows = [1, 2, 3, 4, 5, 6].map((id) => row(id, `Row ${id}`));
+  const { show, press } = open(rows);
+  press('down', 4);
+  vi.advanceTimersByTime(300); // the key was let go
+  const place = () => [focused(), container.querySelector('.focused')!.getBoundingClientRect().top];
+  const before = place();
+  show([row(-5, 'Continue'), ...rows]);
+  expect(place()).toEqual(before);
+  show(rows.slice(1));
+  expect(place()).toEqual(before);
 });
 
 test("the focus stays on a row's last card when rows come before it", () => {

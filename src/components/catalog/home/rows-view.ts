@@ -161,12 +161,19 @@ export class RowsView {
   }
 
   private drawPlaces(isWhole: boolean): void {
-    const { place, handlers, isInColumn } = this;
+    const { place, handlers, isInColumn, element } = this;
     const focused = handlers.hasFocus() && !isInColumn ? place : HERO;
+    // Other rows above the focus move nothing that the viewer looks at.
+    const isShifted = isWhole && place !== this.drawnPlace;
+    element.classList.toggle('gh-shifted', isShifted);
     this.row?.reveal();
     this.strip.draw(place, focused, this.height, isWhole);
     for (const moved of [this.stage, this.follower.hero.picture.element]) {
       moved.style.transform = `translateY(${-stageOffset(place)}px)`;
+    }
+    if (isShifted) {
+      element.getBoundingClientRect(); // all is in its place from here on
+      element.classList.remove('gh-shifted');
     }
     const isAnother = isHeroAway(place) !== isHeroAway(this.drawnPlace);
     this.drawnPlace = place;
