@@ -10,6 +10,8 @@ type Name = 'list' | 'picture' | 'guide' | 'films' | 'settings';
 interface State {
   /** Answers of the views. */
   views?: Partial<Record<Name, Partial<AppView>>>;
+  /** The key answers the question of a view. */
+  answers?: boolean;
   tabBar?: { focused?: boolean; backExits?: boolean };
   /** An overlay that takes every key. */
   open?: 'trailer' | 'sleepTimer' | 'reminderPrompt' | 'exitPrompt' | 'welcome';
@@ -20,16 +22,20 @@ interface State {
 /** What a key causes in this state, with nothing else open. */
 function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyDetail): string[] {
   const log = new CallLog();
-  const entry = (name: Name, given: Partial<ViewEntry> = {}): ViewEntry => ({
-    view: log.standIn<AppView>(name, {
+  const entry = (name: Name, given: Partial<ViewEntry> = {}): ViewEntry => {
+    const view: Partial<AppView> = {
       isPromptVisible: false,
       ownsColourKeys: false,
       ...state.views?.[name],
-    }),
-    container: document.body,
-    open: () => void log.calls.push(`open ${name}`),
-    ...given,
-  });
+    };
+    if (state.answers) view.handleAction = () => Object.assign(view, { isPromptVisible: false });
+    return {
+      view: log.standIn<AppView>(name, view),
+      container: document.body,
+      open: () => void log.calls.push(`open ${name}`),
+      ...given,
+    };
+  };
   const entries: Record<Name, ViewEntry> = {
     list: entry('list', { takesNumbers: true, back: () => void log.calls.push('back from list') }),
     picture: entry('picture', { takesNumbers: true }),
@@ -37,7 +43,10 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
     films: entry('films'),
     settings: entry('settings', { colourKey: 'blue', promptName: 'settings_prompt' }),
   };
-  const overlay = (name: State['open']) => ({ visible: false, handleAction: () => state.open === name });
+  const overlay = (name: State['open']) => ({
+    visible: state.open === name && !state.answers,
+    handleAction: () => state.open === name,
+  });
   const app = {
     views: { top, shown: entries[top], all: Object.values(entries) },
     screens: {
@@ -68,6 +77,13 @@ test.each<[string, State, Name, KeyAction, string[]]>([
   ['a trailer that ends with it', { open: 'trailer' }, 'films', 'back', ['films.restoreFocusRing']],
   ['the sleep warning', { open: 'sleepTimer', tabBar: ON_TABS }, 'picture', 'up', []],
   ['a reminder', { open: 'reminderPrompt', views: { guide: ASKING } }, 'list', 'red', []],
+  [
+    'a reminder that ends with it',
+    { open: 'reminderPrompt', answers: true },
+    'films',
+    'back',
+    ['films.restoreFocusRing'],
+  ],
   ['the question about leaving', { open: 'exitPrompt', tabBar: ON_TABS }, 'list', 'back', []],
   ['the Welcome screen', { open: 'welcome' }, 'list', 'select', []],
   [
@@ -78,6 +94,20 @@ test.each<[string, State, Name, KeyAction, string[]]>([
     ['guide.handleAction select'],
   ],
   ['a question within its view', { views: { films: ASKING } }, 'films', 'red', ['films.handleAction red']],
+  [
+    'a question that ends with it, and the focus comes back in sight,',
+    { views: { films: ASKING }, answers: true },
+    'films',
+    'back',
+    ['films.handleAction back', 'films.restoreFocusRing'],
+  ],
+  [
+    'a question that ends with it over another view',
+    { views: { guide: ASKING }, answers: true },
+    'list',
+    'back',
+    ['guide.handleAction back'],
+  ],
   ['no question of a hidden view', { views: { films: ASKING } }, 'guide', 'up', ['guide.handleAction up']],
   ['the focused tab bar', { tabBar: ON_TABS }, 'guide', 'red', ['tabBar.handleAction red']],
   [

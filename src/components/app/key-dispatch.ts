@@ -37,16 +37,27 @@ const numberGivenUp: KeyRule = (_, { action }) => {
 /** Any key in the timer's last minute keeps the picture. */
 const sleepWarning: KeyRule = ({ sleepTimer }) => sleepTimer.noteInput();
 
-const overlays: KeyRule = ({ exit, screens }, { action }) =>
-  [screens.reminderPrompt, exit.guard, screens.firstRunSetup, screens.welcome].some((overlay) =>
-    overlay.handleAction(action),
-  );
+const questions: KeyRule = (context, { action, top }) => {
+  const { exit, screens } = context;
+  const question = [screens.reminderPrompt, exit.guard].find((one) => one.handleAction(action));
+  if (question && !question.visible) showFocusAgain(context, top);
+  return question !== undefined;
+};
 
-const viewPrompts: KeyRule = ({ views }, { action, detail, top }) => {
-  const asking = askingView(views.all, top);
+const overlays: KeyRule = ({ screens }, { action }) =>
+  [screens.firstRunSetup, screens.welcome].some((overlay) => overlay.handleAction(action));
+
+const viewPrompts: KeyRule = (context, { action, detail, top }) => {
+  const asking = askingView(context.views.all, top);
   asking?.view.handleAction(action, detail);
+  if (asking === top && !top.view.isPromptVisible) showFocusAgain(context, top);
   return asking !== undefined;
 };
+
+/** The pointer took the mark away when a question came to lie under it. */
+function showFocusAgain({ views, screens }: KeyContext, top: ViewEntry): void {
+  if (views.shown === top && !screens.tabBar.focused) top.view.restoreFocusRing?.();
+}
 
 const tabBar: KeyRule = ({ screens, exit }, { action }) => {
   if (!screens.tabBar.focused) return false;
@@ -95,6 +106,7 @@ const RULES: readonly KeyRule[] = [
   numberGivenUp,
   trailer,
   sleepWarning,
+  questions,
   overlays,
   viewPrompts,
   tabBar,

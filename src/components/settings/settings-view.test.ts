@@ -240,16 +240,6 @@ test('an open dropdown keeps the focus until something is chosen or it is left',
   expect(view.dismissDropdown()).toBe(false);
 });
 
-test('a question that the pointer opened and a key answers leaves the focus in sight', () => {
-  const button = find('#clear-cache');
-  button.dispatchEvent(new CustomEvent('nav:hover', { bubbles: true }));
-  button.click();
-  button.dispatchEvent(new CustomEvent('nav:unhover', { bubbles: true })); // the question lies over it
-  expect(view.isPromptVisible).toBe(true);
-  press('back');
-  expect(page.querySelector('.focused')).toBe(button);
-});
-
 test('the setup, run again, shows its answers and leaves what else was changed', () => {
   type('#epg-url', 'http://x.example/guide.xml');
   click('#auto-play [data-value="on"]');

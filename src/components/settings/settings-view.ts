@@ -157,10 +157,8 @@ export class SettingsView implements AppView {
       if (action === 'back') this.pinPrompt.cancel(); // it reads all other keys itself
       return true;
     }
-    if ([this.confirmationPrompt, this.lockPicker, this.picker].some((one) => one.handleAction(action))) {
-      if (!this.isPromptVisible) this.restoreFocusRing(); // it lay under the pointer, which took the mark away
+    if ([this.confirmationPrompt, this.lockPicker, this.picker].some((one) => one.handleAction(action)))
       return true;
-    }
     switch (action) {
       case 'up':
         if (this.movement.move('up')) return true;
