@@ -22,6 +22,7 @@ const playsAt = (seconds: number) =>
 test('a film starts where it was left, and key presses add up while the picture is still on its way', async () => {
   const { player } = setUpPlayer({ served: () => 600 });
   player.playVod(film('a', { resumeSecs: 60 }));
+  expect(shownText('#player-osd')).toContain('1:00');
   await playsAt(60);
   for (let press = 0; press < 3; press++) {
     player.handleAction('right');

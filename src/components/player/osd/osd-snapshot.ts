@@ -76,8 +76,8 @@ export function onFactsChange(listener: () => void): void {
 export function osdSnapshot(player: PlayerController): OsdSnapshot {
   const { state, seeking } = player;
   const { videoEl, vod, currentChannel, currentIndex, currentIndexAnchor, catchupInfo } = state;
-  const position = shownPosition(state);
-  const { startupPending, failure, message } = state.playback;
+  const { startupPending, failure, message, pendingResumeSecs } = state.playback;
+  const position = (startupPending && pendingResumeSecs) || shownPosition(state);
   const hasGuide = isLive(state);
   return {
     playback: videoEl && { position, duration: videoEl.duration, paused: videoEl.paused },
