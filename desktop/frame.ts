@@ -3,7 +3,15 @@
  * window allows, in the middle, with black bands where the window has another shape.
  */
 
-import { BROWSER_ORIGIN, ELECTRON_ORIGIN, fitScale, hostKey, isBrowserKey } from './window-rules.ts';
+import {
+  BROWSER_ORIGIN,
+  ELECTRON_ORIGIN,
+  fitScale,
+  hostKey,
+  isBrowserKey,
+  PAGE_HEIGHT,
+  PAGE_WIDTH,
+} from './window-rules.ts';
 
 /** What the page asks of the desktop. Absent where the window sees keys and links itself. */
 export type HostRequest = { open: string } | { toggle: 'full-screen' };
@@ -23,8 +31,14 @@ function ask(request: HostRequest): void {
 }
 
 function fitPage(): void {
-  const scale = fitScale(window.innerWidth, window.innerHeight);
-  if (scale !== null) frame.style.scale = String(scale);
+  const { innerWidth, innerHeight, devicePixelRatio } = window;
+  const scale = fitScale(innerWidth, innerHeight);
+  if (scale === null) return;
+  // On whole pixels of the screen: else what lies over the page would leave a bright line at its edge.
+  const toPixel = (place: number) => `${Math.round(place * devicePixelRatio) / devicePixelRatio}px`;
+  frame.style.left = toPixel((innerWidth - PAGE_WIDTH * scale) / 2);
+  frame.style.top = toPixel((innerHeight - PAGE_HEIGHT * scale) / 2);
+  frame.style.scale = String(scale);
 }
 
 function focusPage(): void {
