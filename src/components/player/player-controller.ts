@@ -305,7 +305,6 @@ export class PlayerController {
 
   hideOSD(): void {
     this.osd.hide();
-    this.seeking.stopDvrPauseTick();
   }
 
   closeSubtitleSearch(): void {

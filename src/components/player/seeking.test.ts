@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { film } from './player.fixture';
 import type { PlayerController } from './player-controller';
 import { newPlayerState } from './player-state';
@@ -52,23 +52,24 @@ function timeshift(window: [number, number], position: number, isMpegts = false)
   const state = newPlayerState();
   state.videoEl = video as unknown as HTMLVideoElement;
   const osd = {
-    isVisible: () => true,
+    isVisible: vi.fn(() => true),
     show: vi.fn(),
     render: vi.fn(),
     resetTimer: vi.fn(),
     updateMessage: vi.fn(),
   };
   const reload = vi.fn();
+  const refresh = vi.fn();
   const seeking = new Seeking({
     state,
     recovery: { reloadCurrentStream: reload },
     osd,
     pipeline: { isMpegtsActive: () => isMpegts, liveStart: () => video.liveStart, liveLag: () => video.lag },
     progress: { saveCatchupProgress() {} },
-    refreshProgress() {},
+    refreshProgress: refresh,
     noteChange() {},
   } as unknown as PlayerController);
-  return { video, state, seeking, reload };
+  return { video, state, osd, seeking, reload, refresh };
 }
 
 test('rewind and fast forward stay three seconds inside the window of a live stream', () => {
@@ -106,6 +107,25 @@ test('a stream paused for longer than it is read ahead is opened anew for what i
   expect(reload).not.toHaveBeenCalled();
   seeking.goToLive();
   expect([video.asked, reload.mock.calls.length]).toEqual([[64], 1]);
+});
+
+test('while a live stream is paused, its display follows whenever it is up', () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { seeking, osd, refresh } = timeshift([0, 120], 100);
+  const drawnIn = (seconds: number) => {
+    refresh.mockClear();
+    vi.advanceTimersByTime(seconds * 1000);
+    return refresh.mock.calls.length;
+  };
+  seeking.pauseToggle();
+  expect(drawnIn(3)).toBe(3);
+  osd.isVisible.mockReturnValue(false);
+  expect(drawnIn(3)).toBe(0);
+  osd.isVisible.mockReturnValue(true);
+  expect(drawnIn(3)).toBe(3);
+  seeking.pauseToggle();
+  expect(drawnIn(3)).toBe(0);
 });
 
 test('a seek that lands elsewhere is asked once more, then accepted', () => {

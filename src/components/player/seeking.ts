@@ -217,7 +217,7 @@ export class Seeking {
     this.redrawOsd();
   }
 
-  stopDvrPauseTick(): void {
+  private stopDvrPauseTick(): void {
     clearInterval(this.dvrPauseTick);
     this.dvrPauseTick = undefined;
   }
@@ -289,10 +289,8 @@ export class Seeking {
   private startDvrPauseTick(): void {
     this.stopDvrPauseTick();
     this.dvrPauseTick = setInterval(() => {
-      const isPausedInView = this.player.osd.isVisible() && this.state.videoEl?.paused;
-      if (isPausedInView)
-        this.player.refreshProgress(); // its window may only come to be
-      else this.stopDvrPauseTick();
+      if (!this.state.videoEl?.paused) this.stopDvrPauseTick();
+      else if (this.player.osd.isVisible()) this.player.refreshProgress();
     }, DVR_TICK_MS);
   }
 
