@@ -236,6 +236,7 @@ export class SearchView implements AppView {
 
   handleAction(action: KeyAction): void {
     if (this.programmes.resumePrompt.handleAction(action)) return;
+    if (this.nav.showHighlight() && action === 'select') return;
     switch (action) {
       case 'up':
       case 'down':

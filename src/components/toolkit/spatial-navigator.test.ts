@@ -73,6 +73,12 @@ test('hovering moves the same focus; leaving takes only the highlight', () => {
   at('b').dispatchEvent(new CustomEvent('nav:hover', { bubbles: true }));
   at('b').dispatchEvent(new CustomEvent('nav:unhover', { bubbles: true }));
   expect([navigator.focused?.id, at('b').className]).toEqual(['b', '']);
+  expect([navigator.showHighlight(), at('b').className, navigator.showHighlight()]).toEqual([
+    true,
+    'focused',
+    false,
+  ]);
+  navigator.clearHighlight();
   expect(navigator.move('down')).toBe(false);
   expect(at('b').className).toBe('focused');
   expect(navigator.move('up')).toBe(true);

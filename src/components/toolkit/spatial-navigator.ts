@@ -112,6 +112,17 @@ export class SpatialNavigator {
     if (areKeysInUse()) this.focused.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
+  /**
+   * A key shows at least where the focus is.
+   * @returns true when the pointer had taken the mark away: nobody chooses what they don't see
+   */
+  showHighlight(): boolean {
+    const { focused, container } = this;
+    if (!focused || focused.classList.contains('focused') || !container.contains(focused)) return false;
+    focused.classList.add('focused');
+    return true;
+  }
+
   /** After a new drawing: forgets a focused element that is no longer there. */
   clearDetachedFocus(): void {
     if (this.focused && !this.container.contains(this.focused)) this.focus(null);
