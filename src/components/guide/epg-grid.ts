@@ -329,7 +329,7 @@ export class EpgGrid implements AppView {
       this.restoreFocusRing();
     });
     container.addEventListener('keydown', (event) => {
-      if (event.target === this.searchInput) this.onSearchKey(event);
+      if (event.target === this.searchInput && !event.isComposing) this.onSearchKey(event);
     });
   }
 

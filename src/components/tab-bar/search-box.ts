@@ -43,6 +43,7 @@ export class SearchBox {
     this.field.addEventListener('input', () => handlers.onQuery(this.field.value));
     this.field.addEventListener('blur', () => handlers.onBlur());
     this.field.addEventListener('keydown', (event) => {
+      if (event.isComposing) return; // the key chooses among characters
       const act = { Enter: handlers.onLeave, ArrowDown: handlers.onLeave, Escape: handlers.onClose }[
         event.key
       ];

@@ -119,8 +119,9 @@ test('a chosen section is switched to, then entered', () => {
 test('the search field keeps text and caret while the bar is drawn again', () => {
   bar.focus();
   expect(press('left', 'left', 'select')).toEqual(['enter search']);
-  expect(document.activeElement).toBe(field());
   type('news');
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true })); // chooses a character
+  expect(document.activeElement).toBe(field());
   field().setSelectionRange(2, 2);
   bar.refresh();
   expect([field().value, field().selectionStart, document.activeElement]).toEqual(['news', 2, field()]);
