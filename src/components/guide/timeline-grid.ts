@@ -208,7 +208,7 @@ export class TimelineGrid {
     const place = (time: number) => `left:${distanceOf(time, this.origin)}px`;
     const ticks: SafeMarkup[] = [];
     for (let time = alignToStep(from); time < to; time += TIMELINE.STEP_MIN * MINUTE) {
-      const isCovered = now > time - 5 * MINUTE && now < time + 13 * MINUTE; // by the current time
+      const isCovered = now > time - 5 * MINUTE && now < time + 16 * MINUTE; // by the current time
       ticks.push(
         html`<div class="epg-tl-tick ${time === startOfGuideDay(time) ? 'is-midnight' : ''}" data-key="tick:${time}" style="${place(time)}">${isCovered ? null : formatClock(time)}</div>`,
       );
