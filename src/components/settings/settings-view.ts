@@ -159,6 +159,7 @@ export class SettingsView implements AppView {
     }
     if ([this.confirmationPrompt, this.lockPicker, this.picker].some((one) => one.handleAction(action)))
       return true;
+    if (this.nav.showHighlight() && action === 'select') return true;
     switch (action) {
       case 'up':
         if (this.movement.move('up')) return true;
@@ -171,9 +172,6 @@ export class SettingsView implements AppView {
         break;
       case 'select':
         this.select();
-        break;
-      default:
-        this.restoreFocusRing(); // the pointer may have taken the mark away: a key shows at least where the focus is
     }
     return true;
   }
