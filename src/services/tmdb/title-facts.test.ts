@@ -88,6 +88,7 @@ test('where nobody answers, few of many titles are asked for, and all of them th
   const many = Array.from({ length: 3000 }, (_, index) => String(51_001 + index));
   const facts = tmdbResolver('movies')!;
   expect((await facts.resolve(many)).size).toBe(0);
+  expect(facts.tellsAll!()).toBe(false);
   expect(askedFor('/v1/titles')).toBeLessThan(10);
   expect(askedFor('/tmdb/')).toBeLessThan(10);
   expect(await facts.missing(many)).toBe(many.length);

@@ -29,6 +29,11 @@ import {
 export interface TitleFactsProvider {
   readonly kind: CatalogKind;
   resolve(ids: readonly string[]): Promise<Map<string, TmdbTitleRecord>>;
+  /**
+   * Whether a visit brings the facts of all titles. Not with the viewer's own key, which is good for some hundred a
+   * visit, nor once the server has left some out. Absent for yes.
+   */
+  tellsAll?(): boolean;
   /** How many of them would have to be looked up. */
   missing(ids: readonly string[]): Promise<number>;
   originalTitles(ids: readonly string[], cacheOnly?: boolean): Promise<Map<string, string>>;
@@ -50,6 +55,9 @@ const MAX_FAILURES = 4;
 const { TMDB } = CONFIG;
 const log = createLogger('TMDB');
 
+/** Of these, somebody was asked in vain since the start. */
+const withGaps = new Set<CatalogKind>();
+
 setTmdbCorrectionsStore({
   load: () => {
     const stored = Object.entries(asRecord(StorageService.get<unknown>(CORRECTIONS, {})));
@@ -70,6 +78,7 @@ export function tmdbResolver(kind: CatalogKind, { cacheOnly = false } = {}): Tit
   return {
     kind,
     resolve: (ids) => resolveTitles(kind, ids, cacheOnly ? null : { base, key }),
+    tellsAll: () => base !== '' && !withGaps.has(kind),
     missing: async (ids) => (cacheOnly ? 0 : (await readKnown(kind, ids)).needed.length),
     originalTitles: (ids, isCacheOnly = false) =>
       resolveLocalTitles(kind, 'original', ids, cacheOnly || isCacheOnly),
@@ -150,6 +159,7 @@ async function resolveTitles(
       log.warn('Storing overviews failed', 'event=tmdb.overviews.store_failed', `kind=${kind}`, error),
     );
   }
+  if (answers < needed.length) withGaps.add(kind);
   if (answers > 0) await saveTitleCache(kind);
   log.info(
     'Canonical titles resolved',

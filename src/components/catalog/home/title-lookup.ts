@@ -194,8 +194,10 @@ function withStoredNames(facts: TitleFactsProvider): TitleFactsProvider {
 }
 
 function hasSameTitles(former: GenreCatalog, catalog: GenreCatalog): boolean {
+  const countInRows = ({ rows }: GenreCatalog) => rows.reduce((sum, { titles }) => sum + titles.length, 0);
   return (
     former.resolvedCount === catalog.resolvedCount &&
+    countInRows(former) === countInRows(catalog) &&
     catalog.groups.every(({ year, tmdbId, displayName }, place) => {
       const before = former.groups[place];
       return before?.year === year && before.tmdbId === tmdbId && before.displayName === displayName;

@@ -111,9 +111,16 @@ test('titles of which nothing is known are in the newest rows, and the best 250 
   expect(rows[2]).toMatchObject({ name: 'IMDb Top 250', prefixes: ['2.', '7.'], titleLimit: 250 });
 });
 
+const SILENT = {
+  resolve: async () => new Map(),
+  missing: async () => 12,
+  originalTitles: async () => new Map(),
+};
+
 test.each([
   [null, [ROWS.recentlyAdded]],
-  [{ resolve: async () => new Map(), missing: async () => 12, originalTitles: async () => new Map() }, []],
+  [SILENT, []],
+  [{ ...SILENT, tellsAll: () => false }, [ROWS.recentlyAdded]],
 ])('the newest titles wait for their facts only where somebody will tell them', async (facts, rows) => {
   const entries = Array.from({ length: 12 }, (_, index) => {
     const [id, name, tmdbId] = [String(index), `Film ${index}`, String(1000 + index)];

@@ -37,11 +37,8 @@ export async function buildGenreCatalog(
   const groupedAt = performance.now();
   await enrichTitles(groups, facts);
   const enrichedAt = performance.now();
-  const hasDatabase = facts !== null;
-  const special = await runGeneratorAsync(
-    specialRows(groups, kind, categories, new Date(), hasDatabase),
-    pause,
-  );
+  const tellsAll = facts !== null && (facts.tellsAll?.() ?? true);
+  const special = await runGeneratorAsync(specialRows(groups, kind, categories, new Date(), tellsAll), pause);
   const genres = await runGeneratorAsync(genreRows(groups, kind), pause);
   await runGeneratorAsync(collectionSteps(groups), pause); // the home asks for them while it draws
   let resolvedCount = 0;

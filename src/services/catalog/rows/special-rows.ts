@@ -111,18 +111,18 @@ const AFTER_TOP_250: readonly RankedRow[] = [
 
 /**
  * Titles that aren't out yet are in no row, nor those of which the film database will tell more in a moment.
- * @param hasDatabase somebody will tell
+ * @param tellsAll it will; else they stand there as their provider names them
  */
 export function* specialRows(
   groups: readonly TitleGroup[],
   kind: CatalogKind,
   categories: readonly CatalogCategory[],
   now: Date,
-  hasDatabase: boolean,
+  tellsAll: boolean,
 ): Generator<void, CatalogRow[]> {
   const today: Today = { year: now.getFullYear(), classicAge: CLASSIC_AGE[kind] };
   const known = groups.filter(
-    ({ unreleased, tmdbId, canonicalName }) => !unreleased && (!hasDatabase || !tmdbId || canonicalName),
+    ({ unreleased, tmdbId, canonicalName }) => !unreleased && (!tellsAll || !tmdbId || canonicalName),
   );
   return [
     ...(yield* rankedRows(BEFORE_TOP_250, known, today)),
