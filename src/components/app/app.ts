@@ -127,6 +127,10 @@ export class App {
     watchDoubleClicks(); // before the boxes: a second click beside one must not close it
     installBoxClosing(back);
     document.addEventListener('pointermove', (event) => this.views.shown.view.movePointer?.(event));
-    document.body.addEventListener('nav:hover', () => this.screens.tabBar.blur()); // only one thing has the focus
+    document.body.addEventListener('nav:hover', () => {
+      const { tabBar } = this.screens;
+      tabBar.blur(); // only one thing has the focus
+      if (tabBar.focused) this.views.shown.view.clearFocusRing?.(); // the account menu keeps it while it is open
+    });
   }
 }
