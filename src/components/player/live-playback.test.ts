@@ -69,6 +69,14 @@ test('what is wrong with a channel in the preview stays there until something pl
   expect(player.getMessage()).toBe('');
 });
 
+test('back leads out of a channel without a picture at once', async () => {
+  const { player, onBack } = setUpPlayer({ channels: [channel('refused')], served: () => 'broken' });
+  player.play(0);
+  await eventually(() => expect(shownText('#player-osd')).toContain('error 403'));
+  player.handleAction('back');
+  expect(onBack).toHaveBeenCalledTimes(1);
+});
+
 test('a channel that breaks off comes back with its provider', async () => {
   vi.mocked(fetch).mockRejectedValue(new TypeError('Failed to fetch'));
   let isAway = false;

@@ -118,9 +118,10 @@ function handleVodAction(player: PlayerController, action: KeyAction): void {
 
 /** Back takes one step at a time: the display, then the full screen, where the channel goes on in the preview. */
 function leaveChannel(player: PlayerController, action: 'back' | 'stop'): void {
-  const { presentation, catchupInfo, currentChannel } = player.state;
+  const { presentation, catchupInfo, currentChannel, playback } = player.state;
   const isFull = presentation === 'full';
-  if (action === 'back' && isFull && player.osd.isVisible()) {
+  const hasPicture = !playback.message; // else nothing but black would be left
+  if (action === 'back' && isFull && player.osd.isVisible() && hasPicture) {
     player.osd.hide();
   } else if (isFull && currentChannel && !catchupInfo) {
     player.live.shrinkToMini();

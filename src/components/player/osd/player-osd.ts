@@ -269,6 +269,7 @@ export class PlayerOsd {
         this.press(id);
         return true;
       case 'back':
+        if (this.callbacks.getSnapshot().message) return false; // no picture is behind it
         this.hide();
         return true;
       default:
