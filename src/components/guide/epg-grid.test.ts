@@ -463,6 +463,7 @@ test.each<KeyAction>(['right', 'left', 'down'])(
   async (key) => {
     await open(Array.from({ length: 60 }, (_, i) => ({ name: `Channel ${i}` })));
     guide.focusChannel(59);
+    guide.scrollToLive();
     await press('left');
     const rows = container.querySelector('.epg-tl-rows')!;
     const afterWheel = () => {

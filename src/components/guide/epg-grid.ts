@@ -143,9 +143,9 @@ export class EpgGrid implements AppView {
     return Date.now() - this.usedAt > EVENING_MS;
   }
 
-  /** The first key after the night acts on what shows now: a computer that slept hasn't drawn it yet. */
+  /** The first key after a computer slept acts on what shows now, which isn't drawn yet: timers slept, too. */
   private readonly noteUse = () => {
-    if (this.isLeft && Date.now() - this.drawnAt > MINUTE) this.draw();
+    if (Date.now() - this.drawnAt > 2 * MINUTE) this.draw();
     this.usedAt = Date.now();
   };
 
