@@ -263,9 +263,10 @@ export class ChannelLoading {
         epgSources: [...holder.epgSources, ...absent.epgSources],
         loadedAt: holder.loadedAt,
       };
+      const absentIds = await runInTurns(absentSources(merged.channels));
       await followMoved(merged, isWanted, former, loadedAt);
       if (!(await holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
-      this.absent = cutToSources(former, await runInTurns(absentSources(merged.channels)));
+      this.absent = absentIds.size ? cutToSources(former, absentIds) : NOTHING;
     }
     this.isAsking = false;
     cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
