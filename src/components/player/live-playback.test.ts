@@ -53,6 +53,15 @@ test('two dead versions are tried once each; the viewer can ask again', async ()
   expect(loader.loads).toHaveLength(5);
 });
 
+test('the list of channels leaves on the screen why there is no picture', async () => {
+  const { player } = setUpPlayer({ channels: [channel('refused')], served: () => 'broken' });
+  player.play(0);
+  await eventually(() => expect(player.getMessage()).toContain('error 403'));
+  player.osd.press('channels');
+  expect(player.osd.isVisible()).toBe(true);
+  expect(shownText('#player-osd')).toContain('error 403');
+});
+
 test('what is wrong with a channel in the preview stays there until something plays', async () => {
   const { player } = setUpPlayer({
     channels: [channel('refused'), channel('b')],

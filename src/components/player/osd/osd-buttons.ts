@@ -99,11 +99,11 @@ export function pressOsdButton(player: PlayerController, id: OsdButtonId): void 
   const { state, osd, handlers, onDemand, seeking, pictureFormat } = player;
   switch (id) {
     case 'channels':
-      osd.hide();
+      giveRoom(player);
       handlers.onOpenChannels?.();
       break;
     case 'versions':
-      osd.hide();
+      giveRoom(player);
       handlers.onOpenVersions?.(state.currentIndex);
       break;
     case 'guide':
@@ -134,6 +134,12 @@ export function pressOsdButton(player: PlayerController, id: OsdButtonId): void 
     case 'volume': // the display itself turns it into a level control
       break;
   }
+}
+
+/** To a panel. Why there is no picture stays on the screen. */
+function giveRoom(player: PlayerController): void {
+  player.osd.hide();
+  if (player.getMessage()) player.osd.show();
 }
 
 function sleepLabel(): string {
