@@ -241,7 +241,9 @@ export class HomeBuild implements LookedUpHome {
     const { account, kind, library, taste } = this;
     const rows = new HomeRows(catalog, account.id, kind, library, taste, {
       onOtherRows: () => {
-        if (this.rows === rows) this.redraw();
+        if (this.rows !== rows) return;
+        this.redraw();
+        this.saveSoon();
       },
     });
     rows.shownCollections = this.rows?.shownCollections ?? [];
