@@ -58,7 +58,7 @@ test('the first evening has a way back from everywhere, and nothing typed is los
   await app.press('back');
   await app.see('Welcome to Orvu IPTV');
 
-  await app.press('up', 'ok', 'up', 'right', 'ok', 'down');
+  await app.press('up', 'ok', 'left', 'up', 'right', 'ok', 'down'); // nothing stands left of a field
   const link = provider.playlistUrl.replace('http://', '');
   await app.type(link);
   await app.press('ok', 'ok');

@@ -16,6 +16,7 @@ import { bindFormKeys, openField } from '../toolkit/form-keys';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
+import { findBest } from '../toolkit/nav-geometry';
 import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { type EnteredValues, type EntryMode, enteredSource } from './entered-source';
 import { buildWelcomeWall } from './poster-wall';
@@ -117,9 +118,11 @@ export class WelcomeScreen {
     switch (action) {
       case 'up':
       case 'down':
+        if (!parts.nav.move(action) && !parts.nav.focused) parts.nav.focusFirst();
+        break;
       case 'left':
       case 'right':
-        if (!parts.nav.move(action) && !parts.nav.focused) parts.nav.focusFirst();
+        moveSideways(parts.nav, action);
         break;
       case 'select':
         if (parts.nav.focused) this.activate(parts.nav.focused);
@@ -320,4 +323,19 @@ export class WelcomeScreen {
     });
     return { root, content, nav };
   }
+}
+
+/** Only to what stands beside: from a long field, a short button above it lies to the left as well. */
+function moveSideways(nav: SpatialNavigator, direction: 'left' | 'right'): void {
+  const candidates = nav.getCandidates();
+  const from = candidates.find(({ element }) => element === nav.focused);
+  if (!from) {
+    nav.focusFirst();
+    return;
+  }
+  const beside = candidates.filter(
+    ({ rect }) => rect.left >= from.rect.right || rect.right <= from.rect.left,
+  );
+  const { target } = findBest(beside, from, direction);
+  nav.focus((target ?? from).element);
 }
