@@ -20,7 +20,7 @@ document.addEventListener(
  */
 export function poster(address: string, name: string, isNear = false): SafeMarkup {
   if (!address || failed.has(address)) return initial(name);
-  return html`<img class="poster-picture" alt="" decoding="async" draggable="false" data-name="${name}"
+  return html`<img class="poster-picture" alt="" decoding="async" data-name="${name}"
     loading="${isNear ? 'eager' : 'lazy'}" fetchpriority="${isNear ? 'high' : 'low'}" src="${address}">`;
 }
 

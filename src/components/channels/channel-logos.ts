@@ -53,7 +53,7 @@ export function channelPlate(
 }
 
 function picture(url: string): SafeMarkup {
-  return html`<img class="channel-logo" src="${url}" alt="" loading="lazy" decoding="async" draggable="false">`;
+  return html`<img class="channel-logo" src="${url}" alt="" loading="lazy" decoding="async">`;
 }
 
 /**

@@ -81,7 +81,7 @@ export class DetailExtras implements ExtrasPart {
     const name = this.detailDisplayName(copyName);
     const { logo } = this.found;
     return logo
-      ? html`<h1 class="detail-logo" data-key="logo"><img src="${logo}" alt="${name}" draggable="false"></h1>`
+      ? html`<h1 class="detail-logo" data-key="logo"><img src="${logo}" alt="${name}"></h1>`
       : html`<h1 class="detail-title" data-key="title">${name}</h1>`;
   }
 

@@ -189,7 +189,7 @@ export class Hero {
     const name = this.texts.nameOf(title);
     const logo = logoImageUrl(popularLogoPath(this.texts.kind, title.tmdbId));
     if (!logo || this.brokenLogos.has(logo)) return name;
-    return html`<img class="gh-hero-logo" data-key="${logo}" src="${logo}" alt="${name}" draggable="false">`;
+    return html`<img class="gh-hero-logo" data-key="${logo}" src="${logo}" alt="${name}">`;
   }
 
   private noteBrokenLogo(target: EventTarget | null): void {

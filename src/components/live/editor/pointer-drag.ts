@@ -37,9 +37,6 @@ export class PointerDrag {
     container.addEventListener('pointerdown', (event) => this.onPointerDown(event));
     container.addEventListener('pointermove', (event) => this.onPointerMove(event));
     container.addEventListener('pointerup', () => this.finish());
-    container.addEventListener('dragstart', (event) => {
-      if (this.press) event.preventDefault(); // the browser would drag the logo's picture
-    });
   }
 
   /** Ends a press or a drag. */
