@@ -17,7 +17,7 @@ export function cleanTitleName(name: string): string {
   const [prefix = ''] = PREFIX_CODE.exec(whole) ?? [];
   let title = whole.slice(prefix.length).replace(LIST_NUMBER, '');
   if (/TOP/i.test(prefix)) title = title.replace(CLOSE_LIST_NUMBER, '');
-  title = title.replace(YEAR_AFTER_DOT, '');
+  title = title.replace(/\.(?:19|20)\d\d$/, '');
   if (!/\s/.test(title) && /[a-z]\.[a-z]/i.test(title)) title = title.replaceAll('.', ' ');
   return (
     title

@@ -35,6 +35,7 @@ test.each([
   ['4K-FR - Amour', 'Amour', 0, '4K-FR', 'fr'],
   ['EN - ', 'EN -', 0, '', ''],
   ['Title 2019', 'Title 2019', 0, '', ''],
+  ['Title .2019', 'Title', 0, '', ''],
 ])('what %s says', (name, title, year, prefix, language) => {
   expect([cleanTitleName(name), yearInName(name), namePrefix(name), prefixLanguage(name)]).toEqual([
     title,
