@@ -150,11 +150,12 @@ export class Sections {
   }
 
   handleSearchClose(): void {
-    const { views } = this.app;
+    const { views, screens } = this.app;
     if (views.shown !== views.entries.search) this.viewBeforeSearch = views.top; // it stays
     this.search.deactivate();
     void this.search.setQuery('');
     this.returnFromSearch();
+    if (screens.tabBar.focused) views.shown.view.clearFocusRing?.(); // the pointer may have marked something there
     this.viewBeforeSearch = null;
     if (this.owesPreview) setTimeout(() => this.resumePreview()); // another tab may be what closes the box
     this.owesPreview = false;
