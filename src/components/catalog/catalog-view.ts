@@ -227,7 +227,7 @@ export class CatalogView implements AppView, CatalogHost {
       this.home.handleAction(action);
       return;
     }
-    if (this.nav.showHighlight() && action === 'select') return;
+    if (this.nav.showHighlight(action)) return;
     if (this.mode === 'browse' && this.browse.handleBrowseAction(action)) return;
     if (
       this.mode === 'detail' &&

@@ -95,7 +95,7 @@ export class ReminderManager implements AppView {
     if (this.confirmationPrompt.handleAction(action)) return;
     this.drawing.flush();
     const { nav, list } = this;
-    if (nav.showHighlight() && action === 'select') return;
+    if (nav.showHighlight(action)) return;
     switch (action) {
       case 'back':
         this.handlers.onBack();

@@ -236,7 +236,7 @@ export class SearchView implements AppView {
 
   handleAction(action: KeyAction): void {
     if (this.programmes.resumePrompt.handleAction(action)) return;
-    if (this.nav.showHighlight() && action === 'select') return;
+    if (this.nav.showHighlight(action)) return;
     switch (action) {
       case 'up':
       case 'down':

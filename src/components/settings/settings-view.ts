@@ -159,7 +159,7 @@ export class SettingsView implements AppView {
     }
     if ([this.confirmationPrompt, this.lockPicker, this.picker].some((one) => one.handleAction(action)))
       return true;
-    if (this.nav.showHighlight() && action === 'select') return true;
+    if (this.nav.showHighlight(action)) return true;
     switch (action) {
       case 'up':
         if (this.movement.move('up')) return true;

@@ -73,7 +73,7 @@ test('hovering moves the same focus; leaving takes only the highlight', () => {
   at('b').dispatchEvent(new CustomEvent('nav:hover', { bubbles: true }));
   at('b').dispatchEvent(new CustomEvent('nav:unhover', { bubbles: true }));
   expect([navigator.focused?.id, at('b').className]).toEqual(['b', '']);
-  expect([navigator.showHighlight(), at('b').className, navigator.showHighlight()]).toEqual([
+  expect([navigator.showHighlight('select'), at('b').className, navigator.showHighlight('select')]).toEqual([
     true,
     'focused',
     false,

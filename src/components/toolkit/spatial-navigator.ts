@@ -1,5 +1,6 @@
 /** Moves a highlight between the controls of one view by where they stand on the screen. */
 
+import type { KeyAction } from './key-action';
 import { areKeysInUse } from './key-input';
 import { CONTAINER_PENALTY, findBest, type NavBox, type NavDirection } from './nav-geometry';
 import { VisibilityCache } from './visibility-cache';
@@ -114,12 +115,14 @@ export class SpatialNavigator {
 
   /**
    * A key shows at least where the focus is.
-   * @returns true when the pointer had taken the mark away: nobody chooses what they don't see
+   * @returns true for an OK when the pointer had taken the mark away: nobody chooses what they don't see
    */
-  showHighlight(): boolean {
+  showHighlight(action: KeyAction): boolean {
     const { focused, container } = this;
     if (!focused || focused.classList.contains('focused') || !container.contains(focused)) return false;
     focused.classList.add('focused');
+    if (action !== 'select') return false;
+    this.restoreHighlight();
     return true;
   }
 
