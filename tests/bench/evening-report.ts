@@ -78,14 +78,13 @@ export class EveningReport {
 }
 
 /**
- * Lets the browser forget every answer once the page has it. For the program that drives it, it would keep up to 200 MB
- * of them in the page's process, which looks like a leak. That program's own connection is the only way to say so.
+ * For the program that drives it, the browser would note every answer in the page's process, and keep up to 200 MB of
+ * them, which looks like a leak. That program's own connection is the only way to say that nobody asks for it.
  */
-export async function keepNoAnswers(page: Page): Promise<void> {
+export async function noteNoAnswers(page: Page): Promise<void> {
   // biome-ignore lint/suspicious/noExplicitAny: it has no public type
   const { delegate } = (page as any)._connection.toImpl(page);
-  const sizes = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
-  await delegate._mainFrameSession._client.send('Network.enable', sizes);
+  await delegate._mainFrameSession._client.send('Network.disable');
 }
 
 /** After everything that nobody holds has gone, and the pictures that the browser keeps for later. */

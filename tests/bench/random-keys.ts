@@ -16,7 +16,7 @@ import { startAppServer } from '../../desktop/app-server.ts';
 import { App } from '../e2e/app.ts';
 import { buildPage } from '../e2e/sample.ts';
 import { startProvider } from '../provider/provider.ts';
-import { type Demand, EveningReport, keepNoAnswers, measureMemory, round } from './evening-report.ts';
+import { type Demand, EveningReport, measureMemory, noteNoAnswers, round } from './evening-report.ts';
 import { PLACES } from './places.ts';
 import { ProviderMoods } from './provider-moods.ts';
 import { Presses } from './random-presses.ts';
@@ -120,7 +120,7 @@ async function sendPhotographs(): Promise<void> {
 async function begin(): Promise<void> {
   await app.close();
   await app.start();
-  await keepNoAnswers(app.page);
+  await noteNoAnswers(app.page);
   await app.see('.tab-bar', { within: START_MS });
   [lastScreen, unchanged, loadingSince] = ['', 0, 0];
   evening.forgetMemory();

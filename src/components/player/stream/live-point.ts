@@ -8,19 +8,24 @@ export class LivePoint {
   delay = 0;
   /** When the reading of a paused stream first stood still, and the position that was live then. */
   private held: { at: number; position: number } | null = null;
+  private readonly start = new AbortController();
 
   constructor(private readonly element: HTMLVideoElement) {
-    const start = new AbortController();
-    const { signal } = start;
-    element.addEventListener('pause', () => start.abort(), { signal });
+    const { signal } = this.start;
+    element.addEventListener('pause', () => this.start.abort(), { signal });
     element.addEventListener(
       'timeupdate',
       () => {
         this.delay = Math.max(this.delay, bufferedEnd(element) - element.currentTime);
-        if (element.currentTime > START_SECS) start.abort();
+        if (element.currentTime > START_SECS) this.start.abort();
       },
       { signal },
     );
+  }
+
+  /** The element has another stream from now on. */
+  leave(): void {
+    this.start.abort();
   }
 
   /** Nothing is read for now; what is on moves on. */

@@ -71,9 +71,14 @@ export function loadWithMpegts(
     player.attachMediaElement(load.element);
     player.load();
     load.start('mpegts');
-    return { live, destroy: () => player?.destroy() };
+    const destroy = () => {
+      live.leave();
+      player?.destroy();
+    };
+    return { live, destroy };
   } catch (error) {
     log.warn('MPEG-TS engine failed to start', 'event=playback.mpegts.init.failed', load.label, error);
+    live.leave();
     player?.destroy();
     connection.close();
     load.playDirectly();
