@@ -47,7 +47,9 @@ test('the first evening has a way back from everywhere, and nothing typed is los
   await app.see('Welcome to Orvu IPTV');
   await app.press('down', 'ok');
   await app.see('#view-settings');
-  await app.press('back');
+  await app.page.locator('#run-setup').click(); // too early for the countries: it comes again with the channels
+  await app.see('Step 1 of 2');
+  await app.press('back', 'back');
   await app.see('Welcome to Orvu IPTV');
 
   await app.press('down', 'ok');

@@ -10,6 +10,7 @@ import type { LiveScope } from '../../services/stations/channel-selection';
 import { prewarmChannelVersions } from '../../services/stations/station-versions';
 import { stationName, toggleFavoriteStation } from '../../services/stations/stations';
 import type { StartupSection } from '../../services/storage/settings/live-settings';
+import { StorageService } from '../../services/storage/storage-service';
 import { ChannelList } from '../live/channel-list';
 import { ChannelEditor } from '../live/editor/channel-editor';
 import { PlayerMenu } from '../player/menu/player-menu';
@@ -195,6 +196,8 @@ export class Screens {
   private setupFinished(): void {
     if (this.welcome.visible) this.app.welcomeFlow.finishWelcome();
     this.app.views.shown.onSetupFinished?.();
+    // Answered before the first service, it comes again with the channels: it still has to ask for their countries.
+    if (StorageService.getPlaylists().length === 0) StorageService.setFirstRunSetupDone(false);
     showToast(translate('setup.finished'));
   }
 
