@@ -61,6 +61,10 @@ export class EpisodeList {
     this.list.restart();
   }
 
+  focusEpisode(id: string): void {
+    this.list.focus(this.positionOf(id));
+  }
+
   beforeDrawing(episodes: readonly XtreamEpisode[]): void {
     this.episodes = episodes;
     this.list.beforeDrawing();
