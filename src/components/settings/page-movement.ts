@@ -65,7 +65,7 @@ export class PageMovement {
     const nearest = Math.min(...ahead.map(({ rect }) => distance(rect) + rect.height));
     const row = ahead.filter(({ rect }) => distance(rect) < nearest - SLACK_PX);
     const { target } = findBest(row, from, direction);
-    this.nav.focus(target?.element ?? from.element);
+    this.nav.focus(target ? heldChoice(target.element, from.element) : from.element);
     return target !== null;
   }
 
@@ -110,10 +110,17 @@ export class PageMovement {
     this.nav.setRestrict(block);
     const first = this.nav.getCandidates(undefined, false)[0]?.element;
     this.nav.setRestrict(null);
-    // Among choices to the one that holds: passing over a theme changes the whole screen.
-    const choices = first?.closest<HTMLElement>('.toggle-group, .theme-grid');
-    if (first) this.nav.focus((choices && query('.active', choices)) ?? first);
+    if (first) this.nav.focus(heldChoice(first));
   }
+}
+
+/**
+ * Whoever comes to choices comes to the one that holds: passing over a theme changes the whole screen, and an OK pressed
+ * too much nothing.
+ */
+function heldChoice(element: HTMLElement, from?: HTMLElement): HTMLElement {
+  const choices = element.closest<HTMLElement>('.toggle-group, .theme-grid');
+  return (choices && !choices.contains(from ?? null) && query('.active', choices)) || element;
 }
 
 /** The neighbour beside an element in its own row. */

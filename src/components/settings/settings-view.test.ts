@@ -199,10 +199,10 @@ test('the focus moves within the categories, the column and the row, and from th
   expect(press('right')).toBe('save-settings');
   expect(press('left')).toBe('name');
   expect(press('left')).toBe('Sources');
-  expect(press('down', 'down', 'down', 'right', 'down')).toBe('ON'); // auto-play, under the languages
-  expect(press('right')).toBe('OFF');
+  expect(press('down', 'down', 'down', 'right', 'down')).toBe('OFF'); // auto-play, as it is set
   expect(press('left')).toBe('ON');
-  expect(press('left')).toBe('Playback');
+  expect(press('right')).toBe('OFF');
+  expect(press('left', 'left')).toBe('Playback');
 });
 
 test('Down and Up take the next row, however far to the side its buttons stand', () => {
