@@ -52,7 +52,8 @@ export function prewarmChannelVersions(playlistId = '', delayMs = 0): void {
 }
 
 /**
- * Steps through a scoped channel list from station to station, around its ends.
+ * Steps through a scoped channel list from station to station, around its ends. A station has one place there, that of
+ * its first version: another one further down would lead back up, and the viewer round in circles.
  * @param indexAt global index of a position of the scoped list
  * @param allowed whether a global index belongs to the scope
  * @returns the global index to play
@@ -65,16 +66,24 @@ export function nextDistinctStation(
   position: number,
   direction: 1 | -1,
 ): number {
-  const indexAfter = (steps: number) => indexAt((((position + steps * direction) % count) + count) % count);
-  if (!stations || count < 2) return indexAfter(1);
-  const current = stationAt(stations, indexAt(position));
+  const indexFrom = (start: number, steps: number) =>
+    indexAt((((start + steps * direction) % count) + count) % count);
+  if (!stations || count < 2) return indexFrom(position, 1);
+  const placeOf = (index: number) =>
+    stationAt(stations, index)?.versions.find(({ globalIndex }) => allowed(globalIndex))?.globalIndex ??
+    index;
+  const playing = indexAt(position);
+  const current = stationAt(stations, playing);
+  const place = placeOf(playing);
+  let start = position;
+  for (let at = 0; place !== playing && at < count; at++) if (indexAt(at) === place) start = at;
   for (let steps = 1; steps < count; steps++) {
-    const index = indexAfter(steps);
+    const index = indexFrom(start, steps);
     const station = stationAt(stations, index);
-    if (station && station === current) continue;
+    if ((station && station === current) || placeOf(index) !== index) continue;
     return station && allowed(station.primary.globalIndex) ? station.primary.globalIndex : index;
   }
-  return indexAfter(1);
+  return indexFrom(position, 1);
 }
 
 /** The station that owns a global index, or null. */

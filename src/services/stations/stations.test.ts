@@ -191,6 +191,28 @@ test('steps from station to station, and stays inside the scope', () => {
   expect(stationCount(stations, [0, 1, 4, 99])).toBe(2);
 });
 
+test('comes past every station, also where the copies of one stand far apart', () => {
+  const stations = stationsOf(
+    channelList(['> One HD', '> Two SD', '> Three', '> One SD', '> Two HD', '> Four']),
+  );
+  const way = (direction: 1 | -1) => {
+    const steps = [0];
+    const step = (from: number) =>
+      nextDistinctStation(
+        stations,
+        6,
+        (at) => at,
+        () => true,
+        from,
+        direction,
+      );
+    while (steps.length < 5) steps.push(step(steps.at(-1)!));
+    return steps;
+  };
+  expect(way(1)).toEqual([0, 4, 2, 5, 0]);
+  expect(way(-1)).toEqual([0, 5, 2, 4, 0]);
+});
+
 test('a category shows its stations by name and number, each with a version of its own', () => {
   const lines = [
     'A > Sky 10 HD',
