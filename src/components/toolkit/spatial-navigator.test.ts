@@ -94,6 +94,24 @@ test('the page stays where it is under a pointer, and follows the keys', () => {
   expect(view.scrollTop).toBe(100);
 });
 
+test('an OK first shows what the wheel has left far behind, but never what the page is still on its way to', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { classList } = document.documentElement;
+  classList.add('keys-active');
+  onTestFinished(() => {
+    vi.useRealTimers();
+    classList.remove('keys-active');
+  });
+  view.style.cssText = 'position: relative; height: 100px; overflow: auto';
+  place({ a: [0, 0], b: [0, 500] });
+  navigator.focus(at('b'));
+  view.scrollTop = 0;
+  expect([navigator.showHighlight('select'), view.scrollTop]).toEqual([false, 0]);
+  vi.advanceTimersByTime(2000);
+  expect([navigator.showHighlight('select'), view.scrollTop]).toEqual([true, 440]);
+  expect(navigator.showHighlight('select')).toBe(false);
+});
+
 test('a focused element that a new drawing removed is forgotten', () => {
   place({ a: [0, 0], b: [0, 60] });
   navigator.focus(at('b'));

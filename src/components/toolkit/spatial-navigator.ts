@@ -115,15 +115,25 @@ export class SpatialNavigator {
 
   /**
    * A key shows at least where the focus is.
-   * @returns true for an OK when the pointer had taken the mark away: nobody chooses what they don't see
+   * @returns true for an OK when the pointer had taken the mark away, or the wheel the page: nobody chooses what they
+   * don't see
    */
   showHighlight(action: KeyAction): boolean {
     const { focused, container } = this;
-    if (!focused || focused.classList.contains('focused') || !container.contains(focused)) return false;
+    if (!focused || !container.contains(focused)) return false;
+    const isMarked = focused.classList.contains('focused');
     focused.classList.add('focused');
-    if (action !== 'select') return false;
+    if (action !== 'select' || (isMarked && !this.isLeftBehind(focused))) return false;
     this.restoreHighlight();
     return true;
+  }
+
+  /** Out of the window. What had the focus a moment ago may still be on its way there. */
+  private isLeftBehind(focused: HTMLElement): boolean {
+    if (Date.now() - this.lastFocusAt < SCROLL_TIME_MS) return false;
+    const { top, bottom, height } = focused.getBoundingClientRect();
+    const window = this.container.getBoundingClientRect();
+    return height > 0 && (bottom <= window.top || top >= window.bottom);
   }
 
   /** After a new drawing: forgets a focused element that is no longer there. */
