@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { SpatialNavigator } from '../../toolkit/spatial-navigator';
-import { moveAlongDetailRow, moveBelowActions } from './page-scrolling';
+import { moveAlongDetailRow, moveBelowActions, showWholeRow } from './page-scrolling';
 
 const button = (key: string, width: number) =>
   `<button data-focusable data-key="${key}" style="flex:none;width:${width}px;height:40px">${key}</button>`;
@@ -32,4 +32,16 @@ test.each([
   nav.focusBySelector(`[data-key="${from}"]`);
   expect(moveAlongDetailRow(nav, arrow) || moveBelowActions(nav, arrow)).toBe(true);
   expect(nav.focused?.dataset.key).toBe(to);
+});
+
+test('the row that the focus has come to is seen as a whole, where moving along it leaves it', async () => {
+  document.body.innerHTML = `<div data-smooth-scroll style="height:300px;overflow:auto;scroll-padding-bottom:50px">
+    <div class="detail-people" style="margin:600px 0;padding:16px">${button('Person', 50)}</div>
+  </div>`;
+  const page = document.body.firstElementChild!;
+  const arrival = new Promise((resolve) => page.addEventListener('scrollend', resolve, { once: true }));
+  new SpatialNavigator(document.body, showWholeRow).focusBySelector('[data-key="Person"]');
+  await arrival;
+  const { bottom } = page.firstElementChild!.getBoundingClientRect();
+  expect(page.getBoundingClientRect().bottom - bottom).toBeCloseTo(50, 0);
 });

@@ -55,13 +55,11 @@ function moveWithin(nav: SpatialNavigator, part: Element, direction: NavDirectio
   return hasMoved;
 }
 
-/** The row that the focus has come to is seen as a whole. */
+/** The row that the focus has come to is seen as a whole, and stays where it is when the focus moves along it. */
 export function showWholeRow(focused: HTMLElement | null): void {
   const row = focused?.closest(ROWS);
-  const scroller = row?.closest('.detail-scroll');
-  if (!row || !scroller) return;
-  const hidden = row.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom;
-  if (hidden > 0) scrollBy(scroller, hidden);
+  const behavior = row?.closest('[data-smooth-scroll]') ? 'smooth' : 'instant';
+  row?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior });
 }
 
 /** False when the page shows its top. */
