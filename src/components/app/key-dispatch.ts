@@ -22,9 +22,10 @@ type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'e
 type KeyRule = (context: KeyContext, press: KeyPress) => boolean;
 
 /** A foreign page lies over everything: nothing below it may move unseen. */
-const trailer: KeyRule = ({ screens }, { action, top }) => {
-  const isTaken = screens.trailer.handleAction(action);
-  if (isTaken && !screens.trailer.visible) top.view.restoreFocusRing?.(); // a click may have opened it
+const trailer: KeyRule = (context, { action, top }) => {
+  const { trailer } = context.screens;
+  const isTaken = trailer.handleAction(action);
+  if (isTaken && !trailer.visible) showFocusAgain(context, top);
   return isTaken;
 };
 
@@ -54,7 +55,7 @@ const viewPrompts: KeyRule = (context, { action, detail, top }) => {
   return asking !== undefined;
 };
 
-/** The pointer took the mark away when a question came to lie under it. */
+/** The pointer took the mark away when what it had opened came to lie under it. */
 function showFocusAgain({ views, screens }: KeyContext, top: ViewEntry): void {
   if (views.shown === top && !screens.tabBar.focused) top.view.restoreFocusRing?.();
 }

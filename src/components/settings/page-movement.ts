@@ -80,9 +80,9 @@ export class PageMovement {
     const below = Math.max(0, next.bottom - start - clientHeight);
     const way = below || Math.min(0, next.top - start);
     const step = Math.round(clientHeight * SCROLL_SHARE);
-    const left = before?.getBoundingClientRect();
-    const isBetween = left && (way > 0 ? left.top < start + clientHeight : left.bottom > start);
-    if (!isBetween || Math.abs(way) <= step) return;
+    const from = before?.getBoundingClientRect();
+    const isOnTheWay = from && (way > 0 ? from.top < start + clientHeight : from.bottom > start);
+    if (!isOnTheWay || Math.abs(way) <= step) return;
     this.nav.focus(before, false);
     column.scrollTo({ top: top + Math.sign(way) * step, behavior: 'smooth' });
   }

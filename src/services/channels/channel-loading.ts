@@ -7,7 +7,7 @@ import {
   schedulePlaylistCacheWrite,
 } from '../cache/playlist-cache';
 import { createLogger } from '../log/logger';
-import { type Channel, type EpgSource, providerGroup } from '../playlist/channel';
+import type { Channel, EpgSource } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
@@ -20,7 +20,7 @@ import { inLiveCountries, LiveGroups, regionsToRead } from './live-countries';
 import { addressForm, findMoved, findMovedGuides } from './moved-channels';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
 import { findRenamedGroups } from './renamed-groups';
-import { findRenumbered, namesOf, providerName } from './renumbered-channels';
+import { findRenumbered, nameInGroup, namesOf } from './renumbered-channels';
 
 /** A merged list on its way into the store. */
 export interface LoadedChannels {
@@ -356,10 +356,12 @@ function* inChosenCountries(
   const { regions } = yield* LiveGroups.of(channels);
   // Channels that the viewer moved to another group were left in it. They may have other addresses now.
   const moved = new Set(channelCustomization.regroupedKeys());
-  const placeOf = (channel: Channel) => `${providerGroup(channel)}\n${providerName(channel)}`;
-  const places = new Set(before.filter((channel) => moved.has(streamKey(channel))).map(placeOf));
-  yield* eachInTurns(places.size ? channels : [], (channel) => {
-    if (places.has(placeOf(channel))) moved.add(streamKey(channel));
+  const names = new Set<string>();
+  yield* eachInTurns(moved.size ? before : [], (channel) => {
+    if (moved.has(streamKey(channel))) names.add(nameInGroup(channel));
+  });
+  yield* eachInTurns(names.size ? channels : [], (channel) => {
+    if (names.has(nameInGroup(channel))) moved.add(streamKey(channel));
   });
   return inLiveCountries(channels, choice, regions, moved) ?? channels;
 }

@@ -14,6 +14,11 @@ export function providerName({ sourceName, name }: Channel): string {
   return sourceName ?? name;
 }
 
+/** Tells namesakes in different groups apart: they may be different countries'. */
+export function nameInGroup(channel: Channel): string {
+  return `${providerGroup(channel)}\n${providerName(channel)}`;
+}
+
 /**
  * @param filed the stream keys that the viewer's records are filed under
  * @returns from what such a key was to what it is now
@@ -78,8 +83,7 @@ function* findOthers(
   }
 
   const found = new Map<string, string>();
-  const inGroup = (channel: Channel) => `${providerGroup(channel)}\n${providerName(channel)}`;
-  for (const nameOf of isAnew ? [inGroup, providerName] : [inGroup]) {
+  for (const nameOf of isAnew ? [nameInGroup, providerName] : [nameInGroup]) {
     const taken = new Set<Channel>();
     const candidates = yield* byName(come, nameOf);
     yield* eachInTurns([...(yield* byName(gone, nameOf))], ([name, same]) => {
