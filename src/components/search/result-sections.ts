@@ -109,7 +109,8 @@ export class ResultSections {
     const at = shown.findIndex(({ list }) => list.focused >= 0);
     const section = shown[at];
     if (!section) return this.focusFirst();
-    if (section.list.move(direction) || direction === 'left' || direction === 'right') return true;
+    if (section.list.move(direction)) return true;
+    if (direction === 'left' || direction === 'right') return false;
     const box = section.isRail && this.focus.focused?.getBoundingClientRect();
     if (box) this.across = box.left + box.width / 2;
     const next = shown[at + (direction === 'down' ? 1 : -1)];

@@ -222,7 +222,7 @@ export class SearchView implements AppView {
   restoreFocusRing(): void {
     const { nav, handlers, container } = this;
     if (handlers.tabBarFocused()) return;
-    if (nav.focused && container.contains(nav.focused)) nav.focus(nav.focused);
+    if (nav.focused && container.contains(nav.focused)) nav.restoreHighlight();
     else this.focusFirstResult();
   }
 
@@ -259,7 +259,10 @@ export class SearchView implements AppView {
     if (direction === 'up' && !hasMoved) {
       this.nav.clearHighlight();
       this.handlers.onRevealTabBar();
-    } else if (grid.list ? grid.isNearEnd : sections.isAtEnd) {
+      return;
+    }
+    if (!hasMoved) this.nav.restoreHighlight();
+    if (grid.list ? grid.isNearEnd : sections.isAtEnd) {
       session.expand();
     }
   }
