@@ -75,8 +75,8 @@ export function nextDistinctStation(
   const playing = indexAt(position);
   const current = stationAt(stations, playing);
   const place = placeOf(playing);
-  let start = position;
-  for (let at = 0; place !== playing && at < count; at++) if (indexAt(at) === place) start = at;
+  let start = place === playing ? position : 0;
+  while (start < count && indexAt(start) !== place) start++;
   for (let steps = 1; steps < count; steps++) {
     const index = indexFrom(start, steps);
     const station = stationAt(stations, index);
