@@ -115,6 +115,7 @@ export class WelcomeScreen {
   handleAction(action: KeyAction): boolean {
     const { parts } = this;
     if (!parts || !this.visible) return false;
+    if (parts.nav.showHighlight(action)) return true;
     switch (action) {
       case 'up':
       case 'down':
