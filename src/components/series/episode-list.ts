@@ -61,10 +61,6 @@ export class EpisodeList {
     this.list.restart();
   }
 
-  focusEpisode(id: string): void {
-    this.list.focus(this.positionOf(id));
-  }
-
   beforeDrawing(episodes: readonly XtreamEpisode[]): void {
     this.episodes = episodes;
     this.list.beforeDrawing();

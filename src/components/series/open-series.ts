@@ -115,12 +115,6 @@ export class OpenSeries {
     return picked && !(last && last.at > picked.at) ? picked.episode : nextEpisodeAfter(this.episodes, last);
   }
 
-  /** The episode to go on with after what was watched since then, in milliseconds; null when nothing was. */
-  nextSince(time: number, group: TitleGroup | null): XtreamEpisode | null {
-    const last = this.lastWatched(group);
-    return last && last.at >= time ? nextEpisodeAfter(this.episodes, last) : null;
-  }
-
   private lastWatched(group: TitleGroup | null): WatchedMark | null {
     const { account, copies, series } = this;
     const ids = new Set([series.seriesId, ...(group?.versions ?? []).map(({ id }) => id)]);

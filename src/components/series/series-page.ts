@@ -43,8 +43,6 @@ const log = createLogger('Series');
 
 export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   private list = this.newList();
-  /** When an episode was begun from here; infinite once the viewer is back. */
-  private leftAt = Number.POSITIVE_INFINITY;
   /** Of the series opened last, by the identity of their pages. */
   private readonly lastCopies = new Map<string, SeriesCopies>();
 
@@ -135,18 +133,6 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
   override resume(): void {
     if (this.shown && !this.shown.info) Object.assign(this.shown, { isComplete: false, isAnswered: false });
     super.resume();
-    this.goOn();
-  }
-
-  /** Several episodes may have followed the one that was chosen: the focus is where the viewer goes on. */
-  private goOn(): void {
-    const { host, leftAt, list, shown } = this;
-    this.leftAt = Number.POSITIVE_INFINITY;
-    if (!shown || !list.hasFocus) return;
-    const next = shown.nextSince(leftAt, host.currentGroup);
-    if (!next) return;
-    if (next.season !== shown.season) this.selectSeason(shown, next.season);
-    list.focusEpisode(next.id);
   }
 
   // What is on the page
@@ -317,7 +303,6 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
     listPlayedCopy(SERIES.watchlistEntryFor(series, account.id), host.currentGroup?.versions);
     const playback = playbackInSeries(wanted, episodes, episode.id);
     const resumeSecs = shown.resumePoint(episode)?.position ?? 0;
-    this.leftAt = Date.now();
     if (playback) host.handlers.onPlayVod({ ...playback, resumeSecs });
   }
 
