@@ -95,12 +95,10 @@ export async function measureMemory(page: Page): Promise<Memory> {
   await devTools.send('Performance.enable');
   const { metrics } = await devTools.send('Performance.getMetrics');
   const metric = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? 0;
-  const memory = {
-    heap: (await heldByPage(devTools)) / 1024 / 1024,
-    nodes: metric('Nodes'),
-    listeners: metric('JSEventListeners'),
-    process: await largestRenderer(page),
-  };
+  // Before the look at the heap, which leaves some 20 MB in the process for a second.
+  const process = await largestRenderer(page);
+  const heap = (await heldByPage(devTools)) / 1024 / 1024;
+  const memory = { heap, nodes: metric('Nodes'), listeners: metric('JSEventListeners'), process };
   await devTools.detach();
   return memory;
 }
