@@ -7,7 +7,7 @@ import {
   schedulePlaylistCacheWrite,
 } from '../cache/playlist-cache';
 import { createLogger } from '../log/logger';
-import type { Channel, EpgSource } from '../playlist/channel';
+import { type Channel, type EpgSource, providerGroup } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
@@ -325,8 +325,16 @@ async function followMoved(
   const moved = await runInTurns(findMoved(channels, filed, names, sources, formerAccounts));
   for (const key of moved.channels.keys()) filed.delete(key);
   const now = before.length ? await runInTurns(inChosenCountries(channels, before)) : channels;
+  const groups = channelCustomization.editedGroups();
   const renumbered = await runInTurns(findRenumbered(before, now, filed));
-  const renamed = await runInTurns(findRenamedGroups(before, now, channelCustomization.editedGroups()));
+  const renamed = await runInTurns(findRenamedGroups(before, now, groups));
+  if (before.length && StorageService.getLiveCountries()) {
+    for (const key of names.keys()) filed.delete(key);
+    for (const channel of before) groups.delete(providerGroup(channel));
+    const others = filed.size + groups.size ? await cachedChannels() : [];
+    for (const move of await runInTurns(findRenumbered(others, channels, filed))) renumbered.set(...move);
+    for (const name of await runInTurns(findRenamedGroups(others, channels, groups))) renamed.set(...name);
+  }
   const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
   if (!isWanted()) return;
   for (const [key, next] of renumbered) moved.channels.set(key, next);
@@ -335,6 +343,12 @@ async function followMoved(
   if (sources.length) StorageService.setAddressForms(forms);
   if (renamed.size) channelCustomization.followRenamedGroups(renamed);
   if (renumbered.size || renamed.size || guides.size) StorageService.setRenumberedAt(loadedAt);
+}
+
+/** The list before as it was cached: with the countries that the viewer hasn't chosen. */
+async function cachedChannels(): Promise<readonly Channel[]> {
+  const cached = await readPlaylistCache(true);
+  return cached && !isOutdated(cached.loadedAt) ? cached.channels : [];
 }
 
 /** Those of the viewer's sources that have no channels in a list. */

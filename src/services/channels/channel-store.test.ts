@@ -18,7 +18,7 @@ beforeEach(async () => {
   StorageService.clearAll();
   await StorageService.clearUserData();
   await clearPlaylistCache();
-  channelCustomization.reset();
+  channelCustomization.reread();
   hosts.clear();
   requests.length = 0;
   vi.stubGlobal('Worker', undefined); // playlists load on the page, where requests can be answered
@@ -689,10 +689,10 @@ test('favourites and edits keep to their channels when a provider, or another on
 });
 
 test('channels get new numbers while their provider is away, or while their country is not chosen', async () => {
-  const serve = (kind: string) =>
+  const serve = (kind: string, german = '|DE| NEWS') =>
     hosts.set(
       'b.tv',
-      playlist('', ['Eins', '|DE| NEWS', `http://s/${kind}/1`], ['Un', '|FR| NEWS', `http://s/${kind}/2`]),
+      playlist('', ['Eins', german, `http://s/${kind}/1`], ['Un', '|FR| NEWS', `http://s/${kind}/2`]),
     );
   hosts.set('a.tv', playlist('', ['One', 'A', 'http://s/1']));
   serve('old');
@@ -712,6 +712,17 @@ test('channels get new numbers while their provider is away, or while their coun
   serve('newest');
   await store.refresh();
   expect(names(store.getByGroup(sourceGroupId('Mine')))).toEqual(['Un']);
+
+  await store.setLiveCountries(null);
+  StorageService.setFavorites([streamKey(store.channels.find(({ name }) => name === 'Eins')!)]);
+  channelCustomization.setGroupsLocked(['|DE| NEWS'], true);
+  await flushPlaylistCacheWrites();
+  await store.setLiveCountries(['FR']);
+  serve('after', '|DE| ALL NEWS');
+  await store.refresh();
+  await store.setLiveCountries(null);
+  expect(names(store.getByGroup(FAVORITES))).toEqual(['Eins']);
+  expect(channelCustomization.lockedGroupKeys()).toEqual(['|DE| ALL NEWS']);
 });
 
 test('a favourite that is missing for a while does not go over to its namesake in a country that was not chosen', async () => {

@@ -3,9 +3,11 @@
 import { type Channel, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { eachInTurns } from '../timing/page-turns';
+import { providerName } from './renumbered-channels';
 
 /**
- * A group has another name when it is gone, and most of its channels are most of a new one.
+ * A group has another name when it is gone, and most of its channels are most of a new one. They are known by their
+ * addresses, or by their names when those are new as well.
  * @param wanted the groups that the viewer edited
  */
 export function* findRenamedGroups(
@@ -20,21 +22,29 @@ export function* findRenamedGroups(
   const gone = new Set([...wanted].filter((group) => formerSizes.has(group) && !sizes.has(group)));
   if (!gone.size) return renamed;
 
-  const formerGroups = new Map<string, string>();
-  yield* eachInTurns(former, (channel) => {
-    const group = providerGroup(channel);
-    if (gone.has(group)) formerGroups.set(streamKey(channel), group);
-  });
-  const moves = new Map<string, { from: string; to: string; count: number }>();
-  yield* eachInTurns(channels, (channel) => {
-    const from = formerGroups.get(streamKey(channel));
-    const to = providerGroup(channel);
-    if (from === undefined || formerSizes.has(to)) return;
-    const key = JSON.stringify([from, to]);
-    moves.set(key, { from, to, count: (moves.get(key)?.count ?? 0) + 1 });
-  });
-  for (const { from, to, count } of moves.values()) {
-    if (count * 2 > formerSizes.get(from)! && count * 2 > sizes.get(to)!) renamed.set(from, to);
+  for (const identityOf of [streamKey, providerName]) {
+    const formerGroups = new Map<string, string>();
+    const namesakes = new Set<string>();
+    yield* eachInTurns(gone.size ? former : [], (channel) => {
+      const group = providerGroup(channel);
+      if (!gone.has(group)) return;
+      const id = identityOf(channel);
+      if ((formerGroups.get(id) ?? group) !== group) namesakes.add(id);
+      formerGroups.set(id, group);
+    });
+    const moves = new Map<string, { from: string; to: string; count: number }>();
+    yield* eachInTurns(formerGroups.size ? channels : [], (channel) => {
+      const id = identityOf(channel);
+      const from = formerGroups.get(id);
+      const to = providerGroup(channel);
+      if (from === undefined || namesakes.has(id) || formerSizes.has(to)) return;
+      const key = JSON.stringify([from, to]);
+      moves.set(key, { from, to, count: (moves.get(key)?.count ?? 0) + 1 });
+    });
+    for (const { from, to, count } of moves.values()) {
+      if (count * 2 > formerSizes.get(from)! && count * 2 > sizes.get(to)!) renamed.set(from, to);
+    }
+    for (const group of renamed.keys()) gone.delete(group);
   }
   return renamed;
 }
