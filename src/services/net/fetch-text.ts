@@ -103,12 +103,11 @@ export async function fetchWithTimeout(
   const limits = new RequestLimits(init.signal ?? undefined);
   limits.limit('head', timeoutMs);
   try {
-    const response = await requestBody(url, limits, init);
-    limits.lift();
-    return response;
+    return await requestBody(url, limits, init);
   } catch (error) {
-    limits.end();
     throw limits.explain(error);
+  } finally {
+    limits.lift();
   }
 }
 

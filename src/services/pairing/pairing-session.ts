@@ -7,6 +7,7 @@ import { CONFIG } from '../../config/config';
 import { platform } from '../../platform/platform';
 import { isFiniteNumber, isRecord, isText } from '../json-values';
 import { createLogger } from '../log/logger';
+import { FetchTextError, fetchWithTimeout } from '../net/fetch-text';
 import { wait } from '../timing/waiting';
 import type { PairingPayload } from './pairing-box';
 
@@ -167,20 +168,13 @@ export class PairingSession {
       const response = await this.request(path, signal);
       const { status } = response;
       return { status, body: status === 200 ? await response.json().catch(() => null) : null };
-    } catch {
-      return { status: 0 };
+    } catch (error) {
+      return { status: (error instanceof FetchTextError && error.status) || 0 };
     }
   }
 
-  /** The time limit is for the answer's beginning. */
-  private async request(path: string, stopped: AbortSignal, init: RequestInit = {}): Promise<Response> {
-    const late = new AbortController();
-    const timer = setTimeout(() => late.abort(), CONFIG.PAIRING.TIMEOUT_MS);
-    try {
-      return await fetch(this.relayUrl + path, { ...init, signal: AbortSignal.any([stopped, late.signal]) });
-    } finally {
-      clearTimeout(timer);
-    }
+  private request(path: string, signal: AbortSignal, init: RequestInit = {}): Promise<Response> {
+    return fetchWithTimeout(this.relayUrl + path, { ...init, signal }, CONFIG.PAIRING.TIMEOUT_MS);
   }
 }
 
