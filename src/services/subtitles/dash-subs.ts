@@ -5,10 +5,9 @@
 
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../log/logger';
-import { fetchWithTimeout } from '../net/fetch-text';
 import type { DashTextSegment, DashTextSource, ManifestSubtitle } from '../tracks/manifest-tracks';
 import { parseMpd } from '../tracks/mpd-reader';
-import { PolledSubtitles, pickRendition, type SubtitleChoice } from './polled-subtitles';
+import { loadText, PolledSubtitles, pickRendition, type SubtitleChoice } from './polled-subtitles';
 import { parseWebVtt } from './subtitle-text';
 
 const PRUNE_SECONDS = 30;
@@ -62,9 +61,7 @@ export class DashSubs extends PolledSubtitles {
       seen.add(key); // before it is there: the next look may begin meanwhile
       try {
         const headers = segment.range ? { Range: `bytes=${segment.range}` } : undefined;
-        const response = await fetchWithTimeout(segment.url, { signal, headers });
-        const { mapLocal, cues } = parseWebVtt(await response.text());
-        signal.throwIfAborted();
+        const { mapLocal, cues } = parseWebVtt((await loadText(segment.url, signal, headers)).text);
         for (const { start, end, text, settings } of cues) {
           const time = presentationTime(segment, start, mapLocal);
           this.cueTrack.add(time, time + end - start, text, settings);
@@ -126,7 +123,7 @@ async function loadRendition(
   choice: SubtitleChoice,
   signal: AbortSignal,
 ): Promise<ManifestSubtitle | undefined> {
-  const response = await fetchWithTimeout(manifestUrl, { signal });
-  const { subtitles } = parseMpd(await response.text(), response.url || manifestUrl, video.currentTime);
+  const { text, url } = await loadText(manifestUrl, signal);
+  const { subtitles } = parseMpd(text, url, video.currentTime);
   return pickDashSubtitle(subtitles, choice);
 }

@@ -5,10 +5,9 @@
 
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../log/logger';
-import { fetchWithTimeout } from '../net/fetch-text';
 import { firstVariantUri, hlsSubtitleRenditions } from '../tracks/hls-master';
 import type { ManifestSubtitle } from '../tracks/manifest-tracks';
-import { PolledSubtitles, pickRendition, type SubtitleChoice } from './polled-subtitles';
+import { loadText, PolledSubtitles, pickRendition, type SubtitleChoice } from './polled-subtitles';
 import { parseWebVtt, type SubtitleCue } from './subtitle-text';
 
 /** What is known of the rendition already, so that the master needn't be read again. */
@@ -98,7 +97,7 @@ export class HlsSubs extends PolledSubtitles {
   private async refresh(session: Session, signal: AbortSignal): Promise<void> {
     const { video, subsUrl, seen } = session;
     try {
-      const { text, url } = await load(subsUrl, signal);
+      const { text, url } = await loadText(subsUrl, signal);
       const { segs, unsupported } = scanMediaPlaylist(text);
       if (unsupported) {
         log.warn('subtitles: cannot self-render this rendition —', unsupported);
@@ -115,7 +114,7 @@ export class HlsSubs extends PolledSubtitles {
         seen.add(uri); // before it is there: the next look may begin meanwhile
         if (mediaTime(anchor, pdtMs) < video.currentTime - LATE_SECONDS) continue;
         try {
-          const segment = await load(new URL(uri, url).href, signal);
+          const segment = await loadText(new URL(uri, url).href, signal);
           hasAdded = this.addSegment(session, segment.text, pdtMs, anchor) || hasAdded;
         } catch (error) {
           seen.delete(uri);
@@ -230,7 +229,7 @@ async function findRendition(
   choice: SubtitleChoice | null,
   signal: AbortSignal,
 ): Promise<HlsSubtitleHint | null> {
-  const { text, url } = await load(masterUrl, signal);
+  const { text, url } = await loadText(masterUrl, signal);
   const rendition = pickHlsSubtitleRendition(text, choice);
   if (!rendition?.uri) return null;
   const variant = firstVariantUri(text);
@@ -249,7 +248,7 @@ async function calibrate(session: Session, signal: AbortSignal): Promise<void> {
   if (video.seekable.length === 0) return;
   session.calibratedAt = performance.now();
   try {
-    const { segs } = scanMediaPlaylist((await load(videoVariantUrl, signal)).text);
+    const { segs } = scanMediaPlaylist((await loadText(videoVariantUrl, signal)).text);
     const dates = segs.flatMap(({ pdtMs }) => pdtMs ?? []);
     if (dates.length === 0) {
       session.videoVariantUrl = '';
@@ -282,12 +281,4 @@ function findAnchor(session: Session, segs: MediaPlaylistScan['segs']): Anchor |
 
 function mediaTime({ media, wall }: Anchor, at: number): number {
   return media + (at - wall) / 1000;
-}
-
-/** The text and the address it finally came from. */
-async function load(url: string, signal: AbortSignal): Promise<{ text: string; url: string }> {
-  const response = await fetchWithTimeout(url, { signal });
-  const text = await response.text();
-  signal.throwIfAborted(); // its end may have come with the last bytes
-  return { text, url: response.url || url };
 }

@@ -1,5 +1,6 @@
 /** Subtitles of a live stream that are asked for again and again while it plays. */
 
+import { fetchWithTimeout } from '../net/fetch-text';
 import type { ManifestSubtitle } from '../tracks/manifest-tracks';
 import { findSaved } from '../tracks/track-options';
 import { CueTrack } from './cue-track';
@@ -44,4 +45,16 @@ export function pickRendition<T extends Pick<ManifestSubtitle, 'name' | 'lang' |
   choice: SubtitleChoice | null,
 ): T | undefined {
   return findSaved(renditions, choice) ?? renditions.find(({ isDefault }) => isDefault) ?? renditions[0];
+}
+
+/** A manifest or a piece of the subtitles, and the address it finally came from. */
+export async function loadText(
+  url: string,
+  signal: AbortSignal,
+  headers?: HeadersInit,
+): Promise<{ text: string; url: string }> {
+  const response = await fetchWithTimeout(url, { signal, headers });
+  const text = await response.text();
+  signal.throwIfAborted(); // its end may have come with the last bytes
+  return { text, url: response.url || url };
 }
