@@ -134,6 +134,7 @@ export class TitleSubtitles {
       try {
         const [best] = await subtitleSearch.search(await buildSubtitleQuery(searched));
         if (signal.aborted) return;
+        if (!best && subtitleSearch.isUnanswered) throw new Error('nobody answered');
         this.onlineLanguage = best?.language ?? '';
         this.onlineText = best
           ? translateWithLanguage('catalog.onlineSubtitlesAvailable', best.language)

@@ -49,6 +49,7 @@ function open(results = RESULTS) {
   const source = { getVideoElement: () => video, getChannel: () => null, getVod: () => played };
   const tracks = new TrackController(engine, source, { onMessage, onChange() {} });
   const search = {
+    isUnanswered: false,
     search: vi.fn(async () => [...results]),
     download: vi.fn(async ({ id }: OnlineSubtitleResult) => ({
       text: `1\n00:00:01,000 --> 00:00:02,000\nLine of ${id}\n`,
@@ -95,6 +96,16 @@ test('an answer that comes after the viewer has searched for other words is not 
   answer([RESULTS[0]!]);
   await first;
   expect(window.open.mock.calls).toEqual([[[RESULTS[1]]]]);
+});
+
+test('a search that nobody answered has failed, instead of finding nothing', async () => {
+  const { online, search, window } = open([]);
+  window.visible = true;
+  await online.showResults();
+  expect(window.showStatus).toHaveBeenLastCalledWith('No subtitles found');
+  search.isUnanswered = true;
+  await online.showResults();
+  expect(window.showStatus).toHaveBeenLastCalledWith('Subtitle search failed');
 });
 
 test('what was chosen last comes back the next time, without a request', async () => {

@@ -175,10 +175,12 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     this.results.open(results);
   }
 
+  /** Null when it fails. */
   private async find(item: VodPlayback, typed?: string): Promise<OnlineSubtitleResult[] | null> {
     try {
       const query = await buildSubtitleQuery(item);
-      return await this.search.search(typed ? { ...query, manualQuery: typed } : query);
+      const results = await this.search.search(typed ? { ...query, manualQuery: typed } : query);
+      return results.length === 0 && this.search.isUnanswered ? null : results;
     } catch (error) {
       log.warn('subtitle search failed:', error);
       return null;
@@ -339,7 +341,11 @@ export class FilmSubtitleSearch implements OnlineSubtitles {
     if (!item || !active) return false;
     this.triedOnline.add(fileOf(active.id));
     const results = await this.find(item);
-    if (this.item !== item || !results) return false;
+    if (this.item !== item) return false;
+    if (!results) {
+      this.handlers.onMessage(translate('subtitle.searchFailed'));
+      return false;
+    }
     const language = toIso6391(active.lang);
     const next = results.find(
       (result) => toIso6391(result.language) === language && !this.triedOnline.has(keyOf(result)),

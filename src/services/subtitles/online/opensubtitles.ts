@@ -15,6 +15,8 @@ export interface SubtitleDownload {
 export interface SubtitleProvider {
   readonly id: string;
   readonly label: string;
+  /** The last search has failed: that it found nothing says nothing. */
+  readonly hasFailed?: boolean;
   isConfigured(): boolean;
   search(query: SubtitleQuery): Promise<OnlineSubtitleResult[]>;
   download(result: OnlineSubtitleResult): Promise<SubtitleDownload>;
@@ -57,9 +59,13 @@ export function openSubtitlesProvider(
     return fetchWithTimeout(`${baseUrl}${path}`, { ...init, headers, signal }, TIMEOUT_MS);
   };
 
+  let hasFailed = false;
   return {
     id: 'opensubtitles',
     label: 'OpenSubtitles',
+    get hasFailed() {
+      return hasFailed;
+    },
     isConfigured: () => apiKey !== '',
 
     /** Never fails. */
@@ -67,9 +73,11 @@ export function openSubtitlesProvider(
       try {
         const response = await request(`/subtitles?${openSubtitlesQuery(query, languages())}`);
         const { data } = asRecord(await response.json());
+        hasFailed = false;
         return recordsOf(data).flatMap(readResult);
       } catch (error) {
         log.warn('search failed:', error);
+        hasFailed = true;
         return [];
       }
     },

@@ -122,6 +122,16 @@ test('results of a language are numbered', () => {
   expect([0, 999, 48_210, 1_234_567].map(formatDownloadCount)).toEqual(['0', '999', '48,210', '1,234,567']);
 });
 
+test('after a refusal nothing is known, and the next search asks again', async () => {
+  const settings = { baseUrl: `${provider}/api/v1`, apiKey: 'sample', userAgent: 'Orvu IPTV' };
+  const search = new SubtitleSearch([openSubtitlesProvider(settings, () => ['de'])]);
+  await setAnswer('/api/v1/subtitles', { status: 503, times: 1 });
+  expect(await search.search(film)).toEqual([]);
+  expect(search.isUnanswered).toBe(true);
+  expect(await search.search(film)).not.toEqual([]);
+  expect(search.isUnanswered).toBe(false);
+});
+
 test('the service: found, downloaded, refused, and out of downloads', async () => {
   const settings = { baseUrl: `${provider}/api/v1`, apiKey: 'sample', userAgent: 'Orvu IPTV' };
   const service = openSubtitlesProvider(settings, () => ['de']);

@@ -35,6 +35,11 @@ export class SubtitleSearch {
     return this.configured.length > 0;
   }
 
+  /** Nobody answered the last search: there may well be subtitles. */
+  get isUnanswered(): boolean {
+    return this.configured.every((provider) => provider.hasFailed || this.isLeftAlone(provider));
+  }
+
   /** Empty when the viewer has none. */
   get preferredLanguage(): string {
     return StorageService.getSubtitleLanguagePriority()[0] ?? '';
@@ -56,13 +61,13 @@ export class SubtitleSearch {
     }
     this.searchCache.delete(key);
 
-    const asked = configured.filter(({ id }) => (this.unhealthyUntil.get(id) ?? 0) <= Date.now());
+    const asked = configured.filter((provider) => !this.isLeftAlone(provider));
     const skipped = configured.length - asked.length;
     if (skipped > 0) log.info(skipped, 'provider(s) skipped — still in their failure cooldown');
     if (asked.length === 0) return [];
     const found = (await Promise.all(asked.map((provider) => this.ask(provider, query)))).flat();
     const results = this.rank(found, languages, query.copyFrameRate);
-    this.searchCache.set(key, { expiresAt: Date.now() + LIFETIME_MS, results });
+    if (!this.isUnanswered) this.searchCache.set(key, { expiresAt: Date.now() + LIFETIME_MS, results });
     const counts = [
       results.length,
       'result(s) from',
@@ -80,6 +85,10 @@ export class SubtitleSearch {
     const provider = this.providers.find(({ id }) => id === providerId);
     if (!provider) throw new Error(`no provider ${providerId}`);
     return provider.download(result);
+  }
+
+  private isLeftAlone({ id }: SubtitleProvider): boolean {
+    return (this.unhealthyUntil.get(id) ?? 0) > Date.now();
   }
 
   /** A provider that is silent or fails gives nothing, and is left alone for a while. */
