@@ -7,20 +7,16 @@ import {
   schedulePlaylistCacheWrite,
 } from '../cache/playlist-cache';
 import { createLogger } from '../log/logger';
-import { type Channel, type EpgSource, providerGroup } from '../playlist/channel';
+import type { Channel, EpgSource } from '../playlist/channel';
 import { isSourceEnabled, type PlaylistSource } from '../sources/playlist-source';
-import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
-import { isInFuture } from '../timing/age';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
 import { RetryPause } from '../timing/retry-pause';
 import { cutToSources, reuseChannels, type SourceLists } from './cached-channels';
 import { channelCustomization } from './channel-customization';
-import { inLiveCountries, LiveGroups, regionsToRead } from './live-countries';
-import { addressForm, findMoved, findMovedGuides } from './moved-channels';
+import { followChannels, isOutdated } from './followed-channels';
+import { LiveGroups, regionsToRead } from './live-countries';
 import { type MissingSources, type PlaylistLoadProgress, SourceLoads } from './refresh-sources';
-import { findRenamedGroups } from './renamed-groups';
-import { findRenumbered, nameInGroup, namesOf } from './renumbered-channels';
 
 /** A merged list on its way into the store. */
 export interface LoadedChannels {
@@ -164,7 +160,7 @@ export class ChannelLoading {
   ): Promise<boolean> {
     const enabled = new Set(enabledSources().map(({ id }) => id));
     const { channels, epgSources } = cutToSources(read, enabled);
-    const loaded: LoadedChannels = {
+    const loaded: LoadedChannels & { loadedAt: number } = {
       channels: await runInTurns(reuseChannels(channels, atHand)),
       epgSources,
       loadedAt: read.loadedAt,
@@ -172,8 +168,9 @@ export class ChannelLoading {
     if (!read.complete && read.groupCounts) loaded.groups = new LiveGroups(read.groupCounts);
     this.awaitedIds = [];
     this.absent = NOTHING; // the cache may have it
-    if (read.complete) await followMoved(loaded, isWanted); // a later list may not have been cached
+    if (read.complete) await followChannels(loaded, isWanted); // a later list may not have been cached
     if (!(await this.holder.holdChannels(loaded, isWanted))) return false;
+    if (!isOutdated(loaded.loadedAt)) await runInTurns(StorageService.noteSeenChannels(loaded.channels));
     const held = this.holder.allChannels.length;
     logger.info(`Cache hit: ${held} channels held, ${epgSources.length} epg sources`);
     return true;
@@ -264,9 +261,10 @@ export class ChannelLoading {
         loadedAt: holder.loadedAt,
       };
       const absentIds = await runInTurns(absentSources(merged.channels));
-      await followMoved(merged, isWanted, former, loadedAt);
+      await followChannels({ ...merged, loadedAt }, isWanted, former);
       if (!(await holder.holdChannels({ ...merged, loadedAt }, isWanted))) return false;
       this.absent = absentIds.size ? cutToSources(former, absentIds) : NOTHING;
+      await runInTurns(StorageService.noteSeenChannels(merged.channels));
     }
     this.isAsking = false;
     cacheMerged(merged, missing, updateFailStreaks(run, missing), signature, loadedAt);
@@ -300,57 +298,6 @@ export function enabledSources(): PlaylistSource[] {
   return StorageService.getPlaylists().filter(isSourceEnabled);
 }
 
-/**
- * What belongs to channels stays with them when their account or playlist gives them other addresses.
- * @param former the list that the viewer has until now
- */
-async function followMoved(
-  { channels, epgSources }: SourceLists,
-  isWanted: () => boolean,
-  former?: SourceLists & Pick<ChannelHolder, 'loadedAt'>,
-  loadedAt = 0,
-): Promise<void> {
-  const known = StorageService.getAddressForms();
-  const forms = { ...known };
-  const sources = enabledSources().filter((source) => {
-    const form = addressForm(source, channels);
-    if (form) forms[source.id] = form;
-    return forms[source.id] !== known[source.id];
-  });
-  const before = former && !isOutdated(former.loadedAt) ? former.channels : [];
-  if (!sources.length && !before.length) return;
-  const filed = StorageService.getFiledChannelKeys();
-  const names = await runInTurns(namesOf(before, filed));
-  const formerAccounts = StorageService.getFormerAccounts();
-  const moved = await runInTurns(findMoved(channels, filed, names, sources, formerAccounts));
-  for (const key of moved.channels.keys()) filed.delete(key);
-  const now = before.length ? await runInTurns(inChosenCountries(channels, before)) : channels;
-  const groups = channelCustomization.editedGroups();
-  const renumbered = await runInTurns(findRenumbered(before, now, filed));
-  const renamed = await runInTurns(findRenamedGroups(before, now, groups));
-  if (before.length && StorageService.getLiveCountries()) {
-    for (const key of names.keys()) filed.delete(key);
-    for (const channel of before) groups.delete(providerGroup(channel));
-    const others = filed.size + groups.size ? await cachedChannels() : [];
-    for (const move of await runInTurns(findRenumbered(others, channels, filed))) renumbered.set(...move);
-    for (const name of await runInTurns(findRenamedGroups(others, channels, groups))) renamed.set(...name);
-  }
-  const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
-  if (!isWanted()) return;
-  for (const [key, next] of renumbered) moved.channels.set(key, next);
-  for (const [url, next] of guides) moved.guides.set(url, next);
-  if (StorageService.moveRecords(moved)) channelCustomization.reread();
-  if (sources.length) StorageService.setAddressForms(forms);
-  if (renamed.size) channelCustomization.followRenamedGroups(renamed);
-  if (renumbered.size || renamed.size || guides.size) StorageService.setRenumberedAt(loadedAt);
-}
-
-/** The list before as it was cached: with the countries that the viewer hasn't chosen. */
-async function cachedChannels(): Promise<readonly Channel[]> {
-  const cached = await readPlaylistCache(true);
-  return cached && !isOutdated(cached.loadedAt) ? cached.channels : [];
-}
-
 /** Those of the viewer's sources that have no channels in a list. */
 function* absentSources(channels: readonly Channel[]): Generator<void, Set<string>> {
   const absent = new Set(StorageService.getPlaylists().map(({ id }) => id));
@@ -358,32 +305,6 @@ function* absentSources(channels: readonly Channel[]): Generator<void, Set<strin
     for (const id of playlistIds) absent.delete(id);
   });
   return absent;
-}
-
-/** As the list before was cut: what it lacks may be another country's, not new. */
-function* inChosenCountries(
-  channels: readonly Channel[],
-  before: readonly Channel[],
-): Generator<void, readonly Channel[]> {
-  const choice = StorageService.getLiveCountries();
-  if (!choice) return channels;
-  const { regions } = yield* LiveGroups.of(channels);
-  // Channels that the viewer moved to another group were left in it. They may have other addresses now.
-  const moved = new Set(channelCustomization.regroupedKeys());
-  const names = new Set<string>();
-  yield* eachInTurns(moved.size ? before : [], (channel) => {
-    if (moved.has(streamKey(channel))) names.add(nameInGroup(channel));
-  });
-  yield* eachInTurns(names.size ? channels : [], (channel) => {
-    if (names.has(nameInGroup(channel))) moved.add(streamKey(channel));
-  });
-  return inLiveCountries(channels, choice, regions, moved) ?? channels;
-}
-
-/** The viewer's records belong to the channels of a later list than this one, which was not cached. */
-function isOutdated(loadedAt: number): boolean {
-  const renumberedAt = StorageService.getRenumberedAt();
-  return loadedAt < renumberedAt && !isInFuture(renumberedAt, Date.now());
 }
 
 function isStoredChoice(choice: readonly string[] | null): boolean {

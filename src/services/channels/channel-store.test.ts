@@ -725,6 +725,76 @@ test('channels get new numbers while their provider is away, or while their coun
   expect(channelCustomization.lockedGroupKeys()).toEqual(['|DE| ALL NEWS']);
 });
 
+test.each<[string, (list: (...names: string[]) => void, store: ChannelStore) => unknown]>([
+  ['the cache was cleared', () => clearPlaylistCache()],
+  [
+    'it was away for so long that it had left the cache',
+    async (_, store) => {
+      hosts.delete('a.tv');
+      await store.refresh();
+      await store.refresh();
+    },
+  ],
+  [
+    'it gave half a list',
+    async (list, store) => {
+      list('One');
+      await store.refresh();
+    },
+  ],
+])('favourites and edits find their channels under new numbers after %s', async (_, happen) => {
+  let start = 1;
+  const list = (...channels: string[]) =>
+    hosts.set(
+      'a.tv',
+      playlist(
+        '',
+        ...channels.map((name, i): [string, string, string] => [name, 'A', `http://s/${start + i}`]),
+      ),
+    );
+  hosts.set('b.tv', playlist('', ['Other', 'B', 'http://s/0']));
+  setSources({ id: 'a' }, { id: 'b' });
+  const all = ['One', 'Two', 'Three', 'Four'];
+  list(...all);
+  const store = new ChannelStore();
+  const [one, two] = (await store.load()).map(streamKey) as [string, string];
+  StorageService.setFavorites([two]);
+  channelCustomization.rename(one, 'My One');
+  await nextStart();
+  await happen(list, store);
+  start = 2;
+  list(...all);
+  await flushPlaylistCacheWrites();
+  await expirePlaylistCache();
+  const next = await nextStart();
+  expect(names(next.getByGroup(FAVORITES))).toEqual(['Two']);
+  expect(names(next.channels)).toEqual(['My One', 'Two', 'Three', 'Four', 'Other']);
+});
+
+test.each(['a link', 'an account'])(
+  'favourites find their channels when %s is removed and added again with another login',
+  async (kind) => {
+    const sourceOf = (username: string, password: string) => {
+      const urlOf = (id: number) => `http://p.tv/${username}/${password}/${id}.ts`;
+      const answer = playlist('', ['Zero', 'A', urlOf(3)], ['One', 'A', urlOf(1)]);
+      const refusal = () => new Response('', { status: 403 });
+      hosts.set('p.tv', ({ pathname }) => (pathname === '/get.php' ? answer() : refusal()));
+      if (kind === 'a link') return { url: `http://p.tv/get.php?username=${username}&password=${password}` };
+      return { url: 'http://p.tv', source: 'xtream', xtream: { username, password } } as const;
+    };
+    setSources({ id: 'x', ...sourceOf('ann', 'secret') });
+    const store = new ChannelStore();
+    StorageService.setFavorites([streamKey((await store.load())[1]!)]);
+    await nextStart();
+
+    setSources();
+    await store.load();
+    setSources({ id: 'y', ...sourceOf('bob', 'new') });
+    expect(JSON.stringify(StorageService.getFormerAccounts())).not.toContain('secret');
+    expect(names((await nextStart()).getByGroup(FAVORITES))).toEqual(['One']);
+  },
+);
+
 test('a favourite that is missing for a while does not go over to its namesake in a country that was not chosen', async () => {
   const german = ['News', 'Eins', 'Zwei'].map((name): [string, string, string] => [
     name,

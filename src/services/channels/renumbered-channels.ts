@@ -77,7 +77,7 @@ function* findOthers(
   const kept = yield* select(former, (channel) => now.get(streamKey(channel)) === providerName(channel));
   // Otherwise a namesake in another group may be another country's, and events move up when one is over.
   const isAnew = kept.length * 2 < Math.min(former.length, channels.length);
-  if (isAnew && (yield* haveSwapped(...renamed))) {
+  if (isAnew && (yield* haveSwapped(renamed[0], channels))) {
     gone = [...gone, ...(yield* select(renamed[0], isWanted))];
     come = [...come, ...(yield* select(renamed[1], isWanted))];
   }
@@ -88,7 +88,8 @@ function* findOthers(
     const candidates = yield* byName(come, nameOf);
     yield* eachInTurns([...(yield* byName(gone, nameOf))], ([name, same]) => {
       const next = candidates.get(name);
-      if (next?.length !== same.length) return; // nobody knows which is which
+      // Nobody knows which is which. Of a former list that holds only some channels, copies may be missing.
+      if (!next || next.length < same.length || (next.length > same.length && nameOf !== nameInGroup)) return;
       for (const [i, channel] of same.entries()) {
         if (filed.has(streamKey(channel))) found.set(streamKey(channel), streamKey(next[i]!));
         taken.add(channel).add(next[i]!);

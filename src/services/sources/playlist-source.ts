@@ -23,10 +23,11 @@ export interface PlaylistSource {
   xtream?: XtreamAccount;
 }
 
-/** An account as it was before its address or login changed, or before it was removed. */
+/** An account as it was before its address or login changed, or a source that was removed. */
 export interface FormerAccount {
   /** Of the source; films, series and their lists are filed under it. */
   id: string;
+  /** Of a playlist only the host. */
   url: string;
   username: string;
   /** Empty for one that was removed. */

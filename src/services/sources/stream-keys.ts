@@ -67,6 +67,12 @@ export function streamKey(channel: Addressed): string {
   return key;
 }
 
+/** For a channel of which only the key is known, not the address. */
+export function withStreamKey<T extends Addressed>(channel: T, key: string): T {
+  streamKeys.set(channel, key);
+  return channel;
+}
+
 /** The key of earlier versions; older records are still found under it. */
 export function urlKey(channel: Addressed): string {
   const url = channel.url ?? '';

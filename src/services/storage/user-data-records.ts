@@ -72,6 +72,13 @@ export interface CatchupProgress {
   completed: boolean;
 }
 
+/** A channel that something of the viewer's belongs to, as its provider last gave it. */
+export interface SeenChannel {
+  name: string;
+  group: string;
+  playlistIds: string[];
+}
+
 export interface RecentLiveEntry {
   channelKey: string;
   updatedAt: number;

@@ -15,6 +15,7 @@ import {
   programmeKey,
   type RecentLiveEntry,
   type ResumePoint,
+  type SeenChannel,
   type StreamResolution,
   type SubtitlePreference,
   type VersionFactsRecord,
@@ -142,6 +143,12 @@ const USER_DATASETS = {
     prefix: 'history:',
     isSound: hasFields(ITEM, ['watchedAt']),
     indexed: (entry) => ({ updatedAt: entry.watchedAt }),
+  }),
+  seenChannels: mapSet<SeenChannel>(null, {
+    legacyKey: 'seen_channels',
+    store: 'channel-state',
+    prefix: 'seen:',
+    isSound: (value) => isRecord(value) && isText(value.name) && Array.isArray(value.playlistIds),
   }),
   streamResolutions: mapSet<StreamResolution>(null, {
     legacyKey: 'stream_resolutions',

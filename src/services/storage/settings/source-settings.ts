@@ -4,6 +4,7 @@ import { CONFIG } from '../../../config/config';
 import { translate } from '../../../i18n/translate';
 import { clamp } from '../../clamp';
 import { asText, entriesOf, isFiniteNumber, isRecord, isString, isText, recordsOf } from '../../json-values';
+import { hostOf } from '../../net/host-gate';
 import {
   type FormerAccount,
   fullAddress,
@@ -102,7 +103,8 @@ export function sourceList(store: SettingsStore) {
 
     /**
      * An unchanged list writes nothing: the cached channels are bound to the stored text. True when the list is
-     * stored. An account that was removed and is added again gets its id back, and with it what was filed under that.
+     * stored. A source that was removed and is added again, perhaps with another login, gets its id back, and with it
+     * what was filed under that.
      */
     setPlaylists(sources: readonly PlaylistSource[]): boolean {
       const stored = store.get<unknown>('playlists', []);
@@ -115,10 +117,11 @@ export function sourceList(store: SettingsStore) {
       ];
       for (const source of sources) {
         if (before.some(({ id }) => id === source.id)) continue;
-        const same = former.find(
-          ({ url, username }) => url === source.url && username === source.xtream?.username,
-        );
-        if (same && !sources.some(({ id }) => id === same.id)) source.id = same.id;
+        const free = former.filter(({ id }) => !sources.some((other) => other.id === id));
+        const same =
+          free.find(({ url, username }) => url === source.url && username === source.xtream?.username) ??
+          free.find(({ url }) => hostOf(url) === hostOf(source.url));
+        if (same) source.id = same.id;
       }
       if (left.length) writeSetting(store, formerAccounts, former);
       const isStored = store.set('playlists', sources);
@@ -128,14 +131,16 @@ export function sourceList(store: SettingsStore) {
   };
 }
 
-/** The accounts that the new list no longer has, or has with another address or login. */
+/** The sources that the new list no longer has, and the accounts that have another address or login there. */
 function leftAccounts(before: readonly PlaylistSource[], now: readonly PlaylistSource[]): FormerAccount[] {
   return before.flatMap((source) => {
     const { id, url, xtream } = source;
+    const next = now.find((other) => other.id === id);
+    // The address of a playlist may hold a login.
+    if (!next)
+      return [{ id, url: xtream ? url : hostOf(url), username: xtream?.username ?? '', password: '' }];
     if (!xtream) return [];
     const { username, password } = xtream;
-    const next = now.find((other) => other.id === id);
-    if (!next) return [{ id, url, username, password: '' }];
     const isSame = isSameAccount(source, next) && next.xtream?.password === password;
     return isSame ? [] : [{ id, url, username, password }];
   });

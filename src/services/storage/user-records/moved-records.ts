@@ -2,8 +2,12 @@
 
 import type { MovedAddresses } from '../../channels/moved-channels';
 import { guideIdPrefix } from '../../guide/guide-channel-id';
+import { type Channel, providerGroup } from '../../playlist/channel';
+import { streamKey } from '../../sources/stream-keys';
+import { eachInTurns } from '../../timing/page-turns';
 import type { SettingsStore } from '../settings-store';
 import type { UserData } from '../user-data';
+import type { SeenChannel } from '../user-data-records';
 import type { DatasetName } from '../user-datasets';
 
 type MapText = (text: string) => string;
@@ -38,6 +42,26 @@ export function movedRecords(data: UserData, settings: SettingsStore) {
   };
 
   return {
+    /** By stream key. They outlast the channel lists, which are only cached. */
+    getSeenChannels: (): ReadonlyMap<string, SeenChannel> => data.entries('seenChannels'),
+
+    /** Notes those that something is filed under; not the whole list that the viewer has put in order. */
+    *noteSeenChannels(channels: readonly Channel[]): Generator<void, void> {
+      const filed = new Set(
+        DATASETS.flatMap((name) => [...data.entries(name).keys()]).flatMap(
+          (key) => STREAM_KEY.exec(key)?.[2] ?? [],
+        ),
+      );
+      const seen = new Map([...data.entries('seenChannels')].filter(([key]) => filed.has(key)));
+      yield* eachInTurns(channels, (channel) => {
+        const key = streamKey(channel);
+        if (!filed.has(key)) return;
+        const { sourceName, name, playlistIds } = channel;
+        seen.set(key, { name: sourceName ?? name, group: providerGroup(channel), playlistIds });
+      });
+      data.replace('seenChannels', seen);
+    },
+
     /** The stream keys of all channels that something of the viewer's belongs to. */
     getFiledChannelKeys(): Set<string> {
       const keys = new Set<string>();
