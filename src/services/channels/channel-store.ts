@@ -61,11 +61,18 @@ export class ChannelStore implements ChannelHolder {
   private hadHidden = false;
   /** Rises with every change of what makes the visible list out of the held one. */
   private rules = 0;
+  /** Lists that are being made ready. */
+  private arriving = 0;
   private readonly loading = new ChannelLoading(this);
 
   /** All channels of the enabled sources in the chosen countries, before the viewer's edits. */
   get allChannels(): readonly Channel[] {
     return this.held.channels;
+  }
+
+  /** Another list is about to be in place: what belongs to its channels may be filed under their addresses already. */
+  get isChanging(): boolean {
+    return this.arriving > 0;
   }
 
   /** The visible channels; a channel's position is its index everywhere. A rebuilt list is a new object. */
@@ -140,7 +147,8 @@ export class ChannelStore implements ChannelHolder {
   /** Works in slices, so that the page stays responsive, and puts everything in place at once. */
   async holdChannels(loaded: LoadedChannels, isWanted: () => boolean): Promise<boolean> {
     const { rules } = this;
-    const next = await runInTurns(this.prepare(loaded));
+    this.arriving++;
+    const next = await runInTurns(this.prepare(loaded)).finally(() => this.arriving--);
     if (!isWanted()) return false;
     if (rules !== this.rules) return this.holdChannels(loaded, isWanted); // made by rules that changed meanwhile
     this.held = next.held;

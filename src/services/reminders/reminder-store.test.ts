@@ -46,6 +46,11 @@ function setSources(...sources: (Partial<PlaylistSource> & { id: string })[]): v
   StorageService.setPlaylists(sources.map((source) => ({ url: `http://${source.id}.tv/list`, ...source })));
 }
 
+function removeSource(removed: string, ...left: Channel[]): Promise<boolean> {
+  StorageService.setPlaylists(StorageService.getPlaylists().filter(({ id }) => id !== removed));
+  return load(...left);
+}
+
 function lockGroup(group: string): void {
   channelCustomization.setGroupsLocked([group], true);
   parentalLock.setPin('1234');
@@ -95,20 +100,40 @@ test('says that something changed, and only then', () => {
   stop();
 });
 
-test.each<[string, () => unknown, calls: boolean]>([
-  ['it is there', () => load(one, two), true],
-  ['nothing could be loaded', () => load(), false],
-  ['the viewer hides it', () => channelCustomization.toggleHidden(streamKey(one)), false],
-  ['its group is locked', () => lockGroup('News'), false],
-  ['its country is not among the chosen ones', () => chooseCountry('DE'), false],
-  ['its provider gave half a list', () => load(two), false],
-])('the channel of a reminder, which stays until its programme has ended: %s', async (_, change, calls) => {
-  reminderStore.add(reminder(one, now));
+/** What has become of the channel "One" of the sources a and b; whether its reminder stays, and still calls. */
+test.each<[string, () => unknown, stays: boolean, calls: boolean]>([
+  ['it is there', () => load(one, two), true, true],
+  ['nothing could be loaded', () => load(), true, false],
+  ['the viewer hides it', () => channelCustomization.toggleHidden(streamKey(one)), true, false],
+  ['its group is hidden', () => channelCustomization.setGroupsHidden(['News'], true), true, false],
+  ['its group is locked', () => lockGroup('News'), true, false],
+  ['its country is not among the chosen ones', () => chooseCountry('DE'), true, false],
+  ['neither source answered', () => load(channel('Other', { playlistIds: ['c'] })), true, false],
+  ['one of them did not answer', () => load(channel('Other', { playlistIds: ['b'] })), true, false],
+  ['both have others now', () => load(channel('Other', { playlistIds: ['a', 'b'] })), false, false],
+  [
+    'one has others, one was removed',
+    () => removeSource('a', channel('Other', { playlistIds: ['b'] })),
+    false,
+    false,
+  ],
+  ['one was removed, one did not answer', () => removeSource('a'), true, false],
+])('the channel of a reminder: %s', async (_, change, stays, calls) => {
+  reminderStore.add(reminder(one, now, { playlistIds: ['a', 'b'] }));
   await change();
   channelStore.applyCustomization();
   expect(reminderStore.dueNow(now)).toHaveLength(calls ? 1 : 0);
   reminderStore.prune(now);
-  expect(reminderStore.list()).toHaveLength(1);
+  expect(reminderStore.list()).toHaveLength(stays ? 1 : 0);
+});
+
+test('nothing is forgotten while another list is about to come', async () => {
+  const moved = channel('One', { url: 'http://a.tv/moved/One' });
+  reminderStore.add(reminder(moved, now));
+  const loading = load(moved, two);
+  reminderStore.prune(now);
+  await loading;
+  expect(titles(reminderStore.dueNow(now))).toEqual(['One at 20']);
 });
 
 test('without known sources a reminder waits for any channels, and learns them before they change', async () => {

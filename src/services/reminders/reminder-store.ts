@@ -8,7 +8,8 @@ import { MINUTE } from '../../config/durations';
 import { Changes } from '../changes';
 import { channelStore } from '../channels/channel-store';
 import { createLogger } from '../log/logger';
-import { streamKey } from '../sources/stream-keys';
+import type { Channel } from '../playlist/channel';
+import { streamKey, urlKey } from '../sources/stream-keys';
 import { shownVersion, versionKeys } from '../stations/stations';
 import { StorageService } from '../storage/storage-service';
 import { programmeKey } from '../storage/user-data-records';
@@ -108,10 +109,10 @@ export class ReminderStore {
     this.store(reminders);
   }
 
-  /** Forgets what has ended. A channel that is missing may be back by then: providers give half a list at times. */
+  /** Forgets what has ended, and what no source has a channel for any more. */
   prune(now = Date.now()): void {
     const reminders = this.list();
-    const kept = reminders.filter(({ stopMs }) => stopMs > now);
+    const kept = withChannels(reminders.filter(({ stopMs }) => stopMs > now));
     if (kept.length < reminders.length) this.store(kept);
   }
 
@@ -208,6 +209,53 @@ function isResolved(reminder: ProgrammeReminder): boolean {
 /** The channel is a version of the reminder's station. */
 function isOf(reminder: ProgrammeReminder, channelKey: string): boolean {
   return reminder.channelKey === channelKey || versionKeys(indexOf(reminder)).includes(channelKey);
+}
+
+/**
+ * Without those whose channel is gone for good: it isn't even among the hidden ones, and each source that had it has
+ * either given its channels or been removed. One that is switched off or doesn't answer may bring it back.
+ */
+function withChannels(reminders: readonly ProgrammeReminder[]): readonly ProgrammeReminder[] {
+  const unresolved = reminders.filter((reminder) => !isResolved(reminder));
+  if (unresolved.length === 0 || channelStore.isChanging) return reminders;
+  // Of countries that aren't chosen nobody knows what the sources have.
+  if (StorageService.getLiveCountries()) return reminders;
+  const { missing, sources } = lookFor(unresolved.map(({ channelKey }) => channelKey));
+  const stored = new Set(StorageService.getPlaylists().map(({ id }) => id));
+  const isGone = ({ channelKey, playlistIds = [] }: ProgrammeReminder) =>
+    missing.has(channelKey) &&
+    (playlistIds.length > 0
+      ? playlistIds.every((id) => sources.has(id) || !stored.has(id))
+      : channelStore.allChannels.length > 0);
+  return reminders.filter((reminder) => !isGone(reminder));
+}
+
+interface ChannelSearch {
+  readonly keys: string;
+  /** Those of the keys that no channel has, hidden ones included. */
+  readonly missing: ReadonlySet<string>;
+  /** The sources that gave any channels. */
+  readonly sources: ReadonlySet<string>;
+}
+
+/** The last search in a channel list. The same is asked every half minute, and 100,000 channels take their time. */
+const searches = new WeakMap<readonly Channel[], ChannelSearch>();
+
+function lookFor(channelKeys: readonly string[]): ChannelSearch {
+  const { allChannels } = channelStore;
+  const keys = channelKeys.join();
+  const last = searches.get(allChannels);
+  if (last?.keys === keys) return last;
+  const missing = new Set(channelKeys);
+  const sources = new Set<string>();
+  for (const channel of allChannels) {
+    missing.delete(streamKey(channel));
+    missing.delete(urlKey(channel));
+    for (const id of channel.playlistIds) sources.add(id);
+  }
+  const search = { keys, missing, sources };
+  searches.set(allChannels, search);
+  return search;
 }
 
 /** Some hosts hand over an object, others its JSON text. */
