@@ -7,6 +7,7 @@ import { truncateText } from '../../services/guide/programme-texts';
 import { createLogger } from '../../services/log/logger';
 import { reminderKey, reminderStore } from '../../services/reminders/reminder-store';
 import { shownVersion } from '../../services/stations/stations';
+import { onMinute } from '../../services/timing/minutes';
 import type { App } from './app';
 
 const logger = createLogger('App');
@@ -19,6 +20,7 @@ export class DueReminders {
 
   /** Looks at the clock from now on, and when the page is seen again. */
   listen(): void {
+    onMinute(this.scanReminders); // when programmes begin
     setInterval(this.scanReminders, CONFIG.REMINDER_SCAN_INTERVAL);
     document.addEventListener('visibilitychange', () => {
       if (!document.hidden) this.scanReminders();

@@ -5,6 +5,7 @@ import { platform } from '../../platform/platform';
 import { flushPlaylistCacheWrites } from '../../services/cache/playlist-cache';
 import { createLogger } from '../../services/log/logger';
 import { StorageService } from '../../services/storage/storage-service';
+import { ageOf } from '../../services/timing/age';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import type { KeyAction } from '../toolkit/key-action';
 import { showToast } from '../toolkit/toast';
@@ -28,7 +29,7 @@ export class ExitGuard {
   request(now = Date.now()): void {
     if (this.host.confirmExit) {
       if (!this.visible) this.ask();
-    } else if (now - this.backPressTime < SECOND_PRESS_MS) {
+    } else if (ageOf(this.backPressTime, now) < SECOND_PRESS_MS) {
       this.exit();
     } else {
       this.backPressTime = now;

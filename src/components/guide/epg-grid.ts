@@ -12,7 +12,7 @@ import { prepareChannelVersions } from '../../services/stations/station-versions
 import { onStationsChange } from '../../services/stations/stations';
 import type { EpgLayout } from '../../services/storage/settings/appearance-settings';
 import { StorageService } from '../../services/storage/storage-service';
-import { untilNextMinute } from '../../services/timing/waiting';
+import { onMinute } from '../../services/timing/minutes';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { query, queryAll } from '../toolkit/elements';
@@ -47,7 +47,6 @@ export class EpgGrid implements AppView {
   private readonly drawing = new FrameDrawing(() => this.draw());
   /** The next drawing has the selected station in the middle. */
   private isEntered = false;
-  private tick: ReturnType<typeof setTimeout> | undefined;
   private usedAt = 0;
   private drawnAt = 0;
 
@@ -96,6 +95,7 @@ export class EpgGrid implements AppView {
       StorageService.onFavoritesChange,
       onStationsChange,
       onLogoFailure,
+      onMinute, // the line at the current time, and what is on, move by themselves
     ]) {
       changes(onChange);
     }
@@ -134,9 +134,6 @@ export class EpgGrid implements AppView {
     for (const chosen of queryAll(control, container)) {
       chosen.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     }
-    // The line at the current time, and what is on, move by themselves.
-    clearTimeout(this.tick);
-    this.tick = setTimeout(() => this.render(), untilNextMinute());
   }
 
   private get isLeft(): boolean {

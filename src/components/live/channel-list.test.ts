@@ -114,16 +114,15 @@ test.each([
 );
 
 test('the list says what is on now, also when nobody has pressed a key since', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: Date.parse('2026-05-10T20:40Z') });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-10T20:40Z') });
   vi.spyOn(epgStore, 'findChannelId').mockReturnValue('one');
   const titleAt = (time: number) => (time < Date.parse('2026-05-10T21:00Z') ? 'Film' : 'News');
   vi.spyOn(epgStore, 'getNowPlaying').mockImplementation(() => programme(titleAt(Date.now())));
   await showChannels('UK > One');
   await open();
   expect(textOf('.channel-row .channel-detail')).toEqual(['Film']);
-  vi.advanceTimersByTime(21 * 60_000);
-  await drawn();
-  expect(textOf('.channel-row .channel-detail')).toEqual(['News']);
+  vi.setSystemTime(Date.parse('2026-05-11T05:00Z')); // the computer has slept
+  await expect.poll(() => textOf('.channel-row .channel-detail')).toEqual(['News']);
 });
 
 test('the first OK previews, the second enlarges, and a version is asked for once', async () => {

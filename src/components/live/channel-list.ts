@@ -8,8 +8,9 @@ import { ChannelSelection } from '../../services/stations/channel-selection';
 import { prepareChannelVersions, stationsSoon } from '../../services/stations/station-versions';
 import { onStationsChange, toggleFavoriteStation } from '../../services/stations/stations';
 import { StorageService } from '../../services/storage/storage-service';
+import { onMinute } from '../../services/timing/minutes';
 import { runInTurns } from '../../services/timing/page-turns';
-import { nextTurn, untilNextMinute } from '../../services/timing/waiting';
+import { nextTurn } from '../../services/timing/waiting';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { FrameDrawing } from '../toolkit/frame-drawing';
@@ -52,7 +53,6 @@ export class ChannelList implements AppView {
   private readonly view = new ListView(this);
   private readonly snapshot = new ListSnapshot(this);
   private readonly drawing = new FrameDrawing(() => this.draw());
-  private tick: ReturnType<typeof setTimeout> | undefined;
   /** Other channels are there than those on the screen, and their drawing is being prepared. */
   private isOutdated = false;
   /** That takes long: what is on the screen stands until then, like a snapshot. */
@@ -99,6 +99,7 @@ export class ChannelList implements AppView {
       StorageService.onRecentlyWatchedChange,
       onStationsChange,
       onLogoFailure,
+      onMinute, // other programmes may be on
     ]) {
       onChange(this.redraw);
     }
@@ -180,8 +181,6 @@ export class ChannelList implements AppView {
     this.isOutdated = false;
     this.view.draw();
     this.snapshot.runWaiting();
-    clearTimeout(this.tick);
-    this.tick = setTimeout(this.redraw, untilNextMinute()); // by then other programmes may be on
   }
 
   // Keys

@@ -10,6 +10,7 @@ import { type PreviewStripHandle, previewKey, startPreviewStrip } from '../../se
 import { usageEvents } from '../../services/reporting/usage-events';
 import { StorageService } from '../../services/storage/storage-service';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
+import { ageOf } from '../../services/timing/age';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
 import { elementFields } from './media-state';
 import type { PlayerController } from './player-controller';
@@ -86,7 +87,7 @@ export class OnDemand {
 
   onError(item: VodPlayback): void {
     const { vodStarted } = this.player.state.playback;
-    if (!vodStarted && Date.now() - this.leftAt < RELEASE_MS) this.tryAgainSoon(item);
+    if (!vodStarted && ageOf(this.leftAt) < RELEASE_MS) this.tryAgainSoon(item);
     else if (!this.reopenVod(item)) this.leaveFailedVod(item);
   }
 
@@ -203,7 +204,7 @@ export class OnDemand {
   private reopenVod(item: VodPlayback): boolean {
     const { videoEl, playback } = this.player.state;
     if (!videoEl) return false;
-    const isDue = Date.now() - playback.vodReopenedAt >= VOD_REOPEN_MIN_INTERVAL_MS;
+    const isDue = ageOf(playback.vodReopenedAt) >= VOD_REOPEN_MIN_INTERVAL_MS;
     if (playback.vodStarted && (isDue || playback.viewerSeekAt > playback.vodReopenedAt)) {
       playback.vodRefusedJumps = 0;
     } else if (isRefusedJump(videoEl, playback.vodStarted) && playback.vodRefusedJumps < MAX_REFUSED_JUMPS) {

@@ -8,6 +8,7 @@ import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { WatchHistoryEntry } from '../../services/storage/user-data-records';
 import { urlExtension } from '../../services/streams/stream-type';
+import { ageOf } from '../../services/timing/age';
 import { isLive, type PlayerState, shownPosition } from './player-state';
 
 const { HISTORY_MIN_SECS, HISTORY_MIN_FRACTION } = CONFIG.XTREAM;
@@ -24,7 +25,7 @@ export class ProgressKeeper {
   checkpoint(now = Date.now()): void {
     const { playback, vod, catchupInfo } = this.state;
     const interval = vod ? VOD_CHECKPOINT_MS : CHECKPOINT_INTERVAL;
-    if ((!vod && !catchupInfo) || now - playback.checkpointAt < interval) return;
+    if ((!vod && !catchupInfo) || ageOf(playback.checkpointAt, now) < interval) return;
     playback.checkpointAt = now;
     if (vod) this.saveVodResume(false);
     else this.saveCatchupProgress();

@@ -43,6 +43,18 @@ test('warns a minute before, and then stops', () => {
   expect([timer.choice, stop.mock.calls.length]).toEqual([0, 1]);
 });
 
+test('a computer that slept over the end still warns before it stops', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  timer = new SleepTimer();
+  timer.setHandler(stop);
+  timer.set(30);
+  vi.setSystemTime(Date.now() + 8 * 60 * MINUTE);
+  await expect.poll(notice).toBe('Stopping in a minute. Press any key to keep watching.');
+  expect(stop).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(MINUTE);
+  expect(stop).toHaveBeenCalledOnce();
+});
+
 test('a new choice takes the warning back', () => {
   timer.set(30);
   vi.advanceTimersByTime(29.5 * MINUTE);

@@ -3,6 +3,7 @@
 import { MINUTE } from '../../config/durations';
 import { translate } from '../../i18n/translate';
 import { createLogger } from '../../services/log/logger';
+import { onMinute } from '../../services/timing/minutes';
 import { hideToast, showToast } from '../toolkit/toast';
 
 const log = createLogger('SleepTimer');
@@ -21,7 +22,9 @@ export class SleepTimer {
   private warning = false;
   private onFire = () => {};
 
-  constructor(private readonly now: () => number = Date.now) {}
+  constructor(private readonly now: () => number = Date.now) {
+    onMinute(() => this.catchUp());
+  }
 
   /** Sets what stops the playback. */
   setHandler(stop: () => void): void {
@@ -75,6 +78,15 @@ export class SleepTimer {
 
   titleEnded(): void {
     if (this.atEnd) this.set(0);
+  }
+
+  /** The time has run out while the computer slept, and its timers with it. */
+  private catchUp(): void {
+    if (!this.endsAt || this.warning || this.endsAt - this.now() > MINUTE) return;
+    clearTimeout(this.warnTimer);
+    clearTimeout(this.fireTimer);
+    this.warn();
+    this.fireTimer = setTimeout(() => this.fire(), MINUTE);
   }
 
   private warn(): void {

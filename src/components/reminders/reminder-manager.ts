@@ -5,6 +5,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { addGuideDays, formatClock, formatIsoDay, formatWeekdayDate } from '../../services/guide/guide-clock';
 import { newChannel } from '../../services/playlist/channel';
 import { type ProgrammeReminder, reminderKey, reminderStore } from '../../services/reminders/reminder-store';
+import { onMinute } from '../../services/timing/minutes';
 import type { AppView } from '../app/app-view';
 import { channelPlate, onLogoFailure } from '../channels/channel-logos';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
@@ -39,6 +40,7 @@ export class ReminderManager implements AppView {
   private reminders: readonly ProgrammeReminder[] = [];
   /** When the view was opened: what begins meanwhile stays listed, so that nothing moves under the viewer's hands. */
   private now = 0;
+  private openedOn = '';
 
   constructor(
     private readonly container: HTMLElement,
@@ -77,6 +79,7 @@ export class ReminderManager implements AppView {
     for (const onChange of [reminderStore.onChange, channelStore.onChange, onLogoFailure]) {
       onChange(() => this.drawing.request());
     }
+    onMinute(() => this.followDay());
   }
 
   get isPromptVisible(): boolean {
@@ -85,6 +88,7 @@ export class ReminderManager implements AppView {
 
   open(now = Date.now()): void {
     this.now = now;
+    this.openedOn = formatIsoDay(Date.now());
     this.nav.focus(null);
     this.list.restart();
     this.draw();
@@ -139,6 +143,15 @@ export class ReminderManager implements AppView {
       },
       onCancel() {},
     });
+  }
+
+  /** Left open past midnight, "today" is another day, and the evening's programmes are over. */
+  private followDay(): void {
+    const today = formatIsoDay(Date.now());
+    if (today === this.openedOn) return;
+    this.openedOn = today;
+    this.now = Date.now();
+    this.drawing.request();
   }
 
   // Drawing

@@ -10,6 +10,7 @@ import { isEmpty } from '../../services/search/search-results';
 import { SearchSession } from '../../services/search/search-session';
 import type { SearchedProgramme } from '../../services/search/searched-programmes';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
+import { onMinute } from '../../services/timing/minutes';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
 import { ProgrammeActions } from '../guide/programme-actions';
@@ -87,6 +88,7 @@ export class SearchView implements AppView {
     });
     reminderStore.onChange(() => this.render());
     onLogoFailure(() => this.render());
+    onMinute(() => this.render()); // a programme may have begun
   }
 
   // For the application

@@ -1,15 +1,8 @@
 /** Waits for a turn, for a time, or for an answer no longer than that. */
 
-import { MINUTE } from '../../config/durations';
-
 /** Gives the thread, page or worker, a turn to serve whatever else is waiting. */
 export function nextTurn(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve));
-}
-
-/** Milliseconds until the clock shows the next one. */
-export function untilNextMinute(now = Date.now()): number {
-  return MINUTE - (now % MINUTE) + 50;
 }
 
 /** Fails when the signal ends it. */

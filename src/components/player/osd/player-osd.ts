@@ -4,7 +4,7 @@
  */
 
 import { CONFIG } from '../../../config/config';
-import { untilNextMinute } from '../../../services/timing/waiting';
+import { onMinute } from '../../../services/timing/minutes';
 import { hideElement, query, showElement } from '../../toolkit/elements';
 import { FrameDrawing } from '../../toolkit/frame-drawing';
 import type { KeyAction } from '../../toolkit/key-action';
@@ -48,7 +48,6 @@ export class PlayerOsd {
   private readonly drawing = new FrameDrawing(() => {
     if (this.visible && !this.find('.osd-message')) this.render();
   });
-  private tick: ReturnType<typeof setTimeout> | undefined;
   private readonly edgeTab = createEdgeTab();
   private readonly pointer: OsdPointer;
 
@@ -59,6 +58,7 @@ export class PlayerOsd {
     container.setAttribute('data-self-activate', ''); // its clicks are answered here
     container.append(this.edgeTab);
     callbacks.onChange(() => this.drawing.request());
+    onMinute(() => this.drawing.request()); // a paused player keeps the display for long
     container.addEventListener('error', ({ target }) => this.noteFailedIcon(target), true);
     this.pointer = new OsdPointer({
       container,
@@ -105,7 +105,6 @@ export class PlayerOsd {
     this.adjustingVolume = false;
     this.updateEdgeTab(null);
     this.quietTimer.stop();
-    clearTimeout(this.tick);
   }
 
   toggle(): void {
@@ -135,8 +134,6 @@ export class PlayerOsd {
     const held = this.pointer.seekDrag;
     if (held !== null) showSeekDrag(element, snapshot, held);
     else placeScrubPicture(element, playheadOf(snapshot)?.fraction ?? 0);
-    clearTimeout(this.tick);
-    this.tick = setTimeout(() => this.drawing.request(), untilNextMinute()); // a paused player keeps it for long
   }
 
   /** Moves what moves while something plays, without a new drawing. */

@@ -8,6 +8,7 @@ import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import type { ListedChannel } from '../../../services/stations/channel-selection';
 import { nowOn, onStationsChange } from '../../../services/stations/stations';
 import { StorageService } from '../../../services/storage/storage-service';
+import { onMinute } from '../../../services/timing/minutes';
 import { LateLogos, onLogoFailure } from '../../channels/channel-logos';
 import { channelRow, resumeRow } from '../../channels/channel-row';
 import { sourceTabs } from '../../channels/source-tabs';
@@ -85,6 +86,7 @@ export class SidebarView {
     });
     onStationsChange(redraw);
     onLogoFailure(redraw);
+    onMinute(redraw);
   }
 
   /** What can be chosen from the selected source. */
