@@ -13,7 +13,7 @@ import { DataLoader } from './data-loader';
 const LINK: PlaylistSource = { id: 'a', url: 'http://tv.test/a.m3u', source: 'url' };
 const ACCOUNT: PlaylistSource = {
   id: 'b',
-  url: 'http://tv.test',
+  url: 'http://account.test',
   source: 'xtream',
   xtream: { username: 'u', password: 'p' },
 };
