@@ -13,6 +13,7 @@ import {
   normalizeLiveOutput,
   normalizeXtreamBaseUrl,
   parseXtreamPlaylistUrl,
+  typedCredentials,
   type XtreamCredentials,
 } from '../../services/streams/xtream-urls';
 import { query, queryAll } from '../toolkit/elements';
@@ -134,10 +135,8 @@ export function fieldText(card: HTMLElement, name: string): string {
 
 /** The login that an account's card holds; a password may begin or end with a blank. */
 export function cardCredentials(card: HTMLElement): XtreamCredentials | null {
-  const baseUrl = fieldText(card, 'url');
-  const username = fieldText(card, 'username');
   const password = fieldOf(card, 'password')?.value ?? '';
-  return baseUrl && username && password ? { baseUrl, username, password } : null;
+  return typedCredentials(fieldText(card, 'url'), fieldText(card, 'username'), password);
 }
 
 export function cardPlaylistUrl(card: HTMLElement): string {
@@ -217,7 +216,7 @@ function accountOf(card: HTMLElement, stored: readonly PlaylistSource[]): Playli
   const shown = fieldText(card, 'name');
   // A name that is only the address shows as a word of it; that is no new name.
   const name = former?.name && shown === sourceDisplayName(former) ? former.name : shown;
-  return accountRecord(card, name || hostLabel(normalizeXtreamBaseUrl(login.baseUrl)), {
+  return accountRecord(card, name || hostLabel(login.baseUrl), {
     ...login,
     liveOutput,
   });

@@ -13,6 +13,12 @@ test.each<[string, EntryMode, Partial<EnteredValues>, object]>([
     { name: 'tv.test:8080', url: 'http://tv.test:8080', source: 'xtream', xtream: LOGIN },
   ],
   [
+    "an account's link in place of its server",
+    'xtream',
+    { url: 'tv.test/get.php?username=ann&password=old&output=ts', password: ' p w ' },
+    { name: 'tv.test', url: 'http://tv.test', xtream: { ...LOGIN, liveOutput: 'ts' } },
+  ],
+  [
     'the link of an account',
     'playlist',
     { playlistUrl: 'https://tv.test/c/get.php?username=ann&password=%20p%20w%20&output=m3u8' },

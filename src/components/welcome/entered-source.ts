@@ -5,8 +5,8 @@ import { translate } from '../../i18n/translate';
 import { mergePushedSource } from '../../services/sources/merge-pushed-source';
 import { fullAddress, newPlaylistId, type PlaylistSource } from '../../services/sources/playlist-source';
 import {
-  normalizeXtreamBaseUrl,
   parseXtreamPlaylistUrl,
+  typedCredentials,
   type XtreamCredentials,
 } from '../../services/streams/xtream-urls';
 
@@ -39,8 +39,8 @@ export function enteredSource(
 }
 
 function accountSource({ url, username, password }: EnteredValues): EntryResult {
-  if (!url || !username || !password) return { problem: 'settings.enterCredentials' };
-  return xtreamSource({ baseUrl: normalizeXtreamBaseUrl(url), username, password });
+  const login = typedCredentials(url, username, password);
+  return login ? xtreamSource(login) : { problem: 'settings.enterCredentials' };
 }
 
 function xtreamSource(login: XtreamCredentials): EntryResult {

@@ -205,7 +205,8 @@ interface AttributeList {
 }
 
 const NAME = /[ \t]*([^ \t=,]*)[ \t]*(=?)[ \t]*/y;
-const VALUE = /"([^"]*)"?|'([^']*)'?|([^ \t,]*)/y;
+/** A quote within quotes, as in name="The "Big" One", is followed by another one before the next pair or the title. */
+const VALUE = /"([^"]*(?:"(?=[^"=,]*")[^"]*)*)"?|'([^']*(?:'(?=[^'=,]*')[^']*)*)'?|([^ \t,]*)/y;
 
 /** Reads pairs up to a comma outside quotes. Words without a value are skipped. */
 function scanAttributes(text: string, start = 0): AttributeList {

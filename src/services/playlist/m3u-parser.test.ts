@@ -25,6 +25,11 @@ test.each<[string, string[], Partial<Channel>]>([
     { name: 'It"s', id: 'b' },
   ],
   [
+    'quotes in quotes',
+    [`#EXTINF:-1 tvg-name="The "Big" One" tvg-id='Bob's',The "Big" One`],
+    { name: 'The "Big" One', id: "Bob's" },
+  ],
+  [
     'several groups',
     ['#EXTINF:-1 group-title="News; Sport",T'],
     { group: 'News', sourceGroups: ['News', 'Sport'] },

@@ -110,6 +110,22 @@ export function parseXtreamPlaylistUrl(url: string): XtreamCredentials | null {
   return credentials;
 }
 
+/**
+ * The login that a viewer typed; null while something is missing. Providers often send one link with everything in it,
+ * and it may stand in place of the server: then it also gives what wasn't typed.
+ */
+export function typedCredentials(
+  server: string,
+  username: string,
+  password: string,
+): XtreamCredentials | null {
+  if (!server) return null;
+  const baseUrl = normalizeXtreamBaseUrl(server);
+  const link = parseXtreamPlaylistUrl(baseUrl) ?? { baseUrl, username: '', password: '' };
+  const login = { ...link, username: username || link.username, password: password || link.password };
+  return login.username && login.password ? login : null;
+}
+
 /** Whether an address carries this account: same user name, same host. */
 export function matchesXtreamAccount(
   url: string,
