@@ -78,7 +78,7 @@ export class Sections {
     const { views, screens } = this.app;
     this.owesPreview = false;
     for (const { view } of views.all) view.deactivate?.();
-    this.app.screens.stopPreview();
+    screens.stopPreview();
     screens.tabBar.setActive('live');
     views.entries.channels.open?.();
   }

@@ -117,6 +117,7 @@ export class EpgGrid implements AppView {
   }
 
   private draw(): void {
+    this.drawing.cancel();
     const { container, model, menu, shown } = this;
     if (!container.checkVisibility()) return; // drawn when it is shown
     if (this.isLeft) this.showToday();

@@ -37,7 +37,7 @@ export function timelineDetailMarkup(
   // A new element for each programme: a title's direction isn't found anew when only its text changes.
   return html`<div class="epg-detail-main" data-key="${start}">
       <div class="epg-detail-facts">${name}
-        <span class="epg-detail-time state-${state}">${formatClock(start)}–${formatClock(stop)}</span>
+        <span>${formatClock(start)}–${formatClock(stop)}</span>
         ${isLive ? html`<span class="epg-live">${translate('common.live')}</span>` : null}
         ${isLive ? progressBar(percent) : null}
         <span>${isLive ? formatRemaining(stop, now) : formatDuration(stop - start)}</span>

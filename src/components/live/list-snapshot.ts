@@ -19,7 +19,6 @@ import { queryAll } from '../toolkit/elements';
 import { raw } from '../toolkit/html';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { morph } from '../toolkit/morph';
-import { SpatialNavigator } from '../toolkit/spatial-navigator';
 import { ChannelColumn } from './channel-column';
 import type { ChannelList } from './channel-list';
 import { GroupRail } from './group-rail';
@@ -166,7 +165,8 @@ function stateOf(loadedAt: number): string {
 /** The list from its top, in the group that a start chooses, with nothing playing. */
 class OpeningList implements ListParts {
   readonly container = document.createElement('div');
-  readonly navigator = new SpatialNavigator(this.container);
+  /** Nothing has the focus here. One that moves it would watch the page for as long as that lives. */
+  readonly navigator = { focused: null, focus() {} };
   readonly selection = new ChannelSelection('station');
   readonly editor: ListParts['editor'];
   readonly actions: ListParts['actions'];

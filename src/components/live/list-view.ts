@@ -3,6 +3,7 @@
 import { channelStore } from '../../services/channels/channel-store';
 import { FAVORITES, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { html, type SafeMarkup } from '../toolkit/html';
+import type { FocusHolder } from '../toolkit/long-list';
 import { morph } from '../toolkit/morph';
 import type { ChannelList } from './channel-list';
 import { isEditing } from './list-editor';
@@ -13,8 +14,8 @@ export const COLUMN_SIZE = { fade: 80, assumedSize: 900 };
 /** What the drawing is made from. */
 export type ListParts = Pick<
   ChannelList,
-  'container' | 'navigator' | 'selection' | 'editor' | 'actions' | 'rail' | 'column' | 'preview' | 'render'
->;
+  'container' | 'selection' | 'editor' | 'actions' | 'rail' | 'column' | 'preview' | 'render'
+> & { readonly navigator: FocusHolder };
 
 export class ListView {
   /** The next drawing has the focus where the viewer comes in: at the channel that plays, else where they were. */

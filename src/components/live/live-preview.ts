@@ -260,7 +260,7 @@ function infoMarkup(index: number): SafeMarkup {
               data-mini-versions tabindex="-1">${translate('channel.changeVersion', { count: versions })}</button>`
           : null
       }
-      <p class="preview-hint">${translate('channel.previewHint')}</p>
+      <p>${translate('channel.previewHint')}</p>
     </div>
   </div>`;
 }

@@ -3,7 +3,7 @@ import { cachedSeriesInfo } from '../../services/catalog/xtream-lists';
 import { parentalLock } from '../../services/parental/parental-lock';
 import { StorageService } from '../../services/storage/storage-service';
 import { XtreamRequestError } from '../../services/xtream/xtream-client';
-import { account, copies } from '../catalog/detail/version-test-kit';
+import { account, copies } from '../catalog/detail/versions.fixture';
 import { SeriesView } from './series-view';
 
 vi.mock('../../services/catalog/xtream-lists', { spy: true });

@@ -72,7 +72,7 @@ export function dropdownMarkup(id: string, rows: readonly DropdownRow[], current
 }
 
 export function disabledDropdownMarkup(id: string, text: string): SafeMarkup {
-  return html`<div class="dropdown is-disabled" id="${id}" data-value=""><button type="button"
+  return html`<div class="dropdown" id="${id}" data-value=""><button type="button"
     class="dropdown-trigger" disabled><span class="dropdown-label">${text}</span>${raw(
       CHEVRON_LEFT_ICON,
     )}</button></div>`;

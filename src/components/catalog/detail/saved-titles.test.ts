@@ -9,7 +9,7 @@ import { SERIES } from '../../series/series';
 import { SERIES_LISTS } from '../../series/series-lists';
 import type { KeyAction } from '../../toolkit/key-action';
 import { menuPlace } from './resume-choice-menu';
-import { account, copies, standInView } from './version-test-kit';
+import { account, copies, standInView } from './versions.fixture';
 
 afterEach(() => {
   vi.useRealTimers();

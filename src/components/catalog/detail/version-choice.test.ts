@@ -3,7 +3,7 @@ import { INDEX_RULES_VERSION } from '../../../services/catalog/index-freshness';
 import { storeCatalogIndex } from '../../../services/catalog/stored-index';
 import * as versionFacts from '../../../services/media/version-facts';
 import { StorageService } from '../../../services/storage/storage-service';
-import { account, copies, facts, standInView, storeFacts } from './version-test-kit';
+import { account, copies, facts, standInView, storeFacts } from './versions.fixture';
 
 vi.mock('../../../services/media/version-facts', { spy: true });
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { numberRanges } from '../../toolkit/number-ranges';
 import { versionLabel, versionsCollapsed } from './version-buttons';
 import { inHeldOrder, languageTier, rankVersions, type VersionInfo } from './version-ranking';
-import { copies, facts } from './version-test-kit';
+import { copies, facts } from './versions.fixture';
 
 /** Copies by their names, each with what sets it apart. */
 function rank(
