@@ -134,7 +134,7 @@ class BrowserWindow implements AppWindow {
           resolve(targetId);
         } else if (!url.startsWith('devtools://')) {
           // An ordinary browser window, where every page could read every other: not with our switches.
-          browser.send('Target.closeTarget', { targetId }).catch(() => {});
+          attempt(browser.send('Target.closeTarget', { targetId }));
         }
       });
     });
@@ -151,7 +151,9 @@ class BrowserWindow implements AppWindow {
     browser.on('Runtime.bindingCalled', ({ payload }) =>
       this.answer(JSON.parse(String(payload)) as HostRequest),
     );
-    browser.on('Fetch.requestPaused', (params) => void this.passRequest(params as unknown as PausedRequest));
+    browser.on('Fetch.requestPaused', (params) =>
+      attempt(this.passRequest(params as unknown as PausedRequest)),
+    );
     await this.fitScreen();
     await this.send('Runtime.addBinding', { name: 'askOrvuHost' });
     await this.send('Fetch.enable', {
@@ -163,16 +165,16 @@ class BrowserWindow implements AppWindow {
   }
 
   raise(): void {
-    void this.setWindowState('normal', 'minimized');
-    void this.send('Page.bringToFront');
+    attempt(this.setWindowState('normal', 'minimized'));
+    attempt(this.send('Page.bringToFront'));
   }
 
   close(): void {
-    void this.browser.send('Browser.close').catch(() => {});
+    attempt(this.browser.send('Browser.close'));
   }
 
   private answer(request: HostRequest): void {
-    if ('toggle' in request) void this.toggleFullScreen();
+    if ('toggle' in request) attempt(this.toggleFullScreen());
     else {
       const link = externalLink(request.open);
       if (link) this.openLink(link);
@@ -187,7 +189,8 @@ class BrowserWindow implements AppWindow {
     });
     const [left, top, width = 0, height = 0] = (result as { value: number[] }).value;
     if (width >= PAGE_WIDTH && height >= PAGE_HEIGHT) return;
-    const { windowId } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId });
+    const { windowId, bounds: present } = await this.windowBounds();
+    if (present.windowState !== 'normal') return; // the system has made it fill the screen by itself
     const bounds = { left, top, width: Math.min(width, PAGE_WIDTH), height: Math.min(height, PAGE_HEIGHT) };
     await this.browser.send('Browser.setWindowBounds', { windowId, bounds });
   }
@@ -198,12 +201,15 @@ class BrowserWindow implements AppWindow {
 
   /** Changes the window's state, when given only from one certain state; tells whether it did. */
   private async setWindowState(state: string, from?: string): Promise<boolean> {
-    const { windowId, bounds } = await this.browser.send('Browser.getWindowForTarget', {
-      targetId: this.targetId,
-    });
-    if (from !== undefined && (bounds as { windowState: string }).windowState !== from) return false;
+    const { windowId, bounds } = await this.windowBounds();
+    if (from !== undefined && bounds.windowState !== from) return false;
     await this.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
     return true;
+  }
+
+  private async windowBounds() {
+    const window = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId });
+    return window as { windowId: number; bounds: { windowState: string } };
   }
 
   private async passRequest({ requestId, resourceType, frameId, request }: PausedRequest): Promise<void> {
@@ -214,8 +220,7 @@ class BrowserWindow implements AppWindow {
     const lent = this.accounts.lend(request.url, resourceType === 'Media', request.headers);
     const changed = withOwnUserAgent(request.headers) ?? lent;
     const headers = changed && Object.entries(changed).map(([name, value]) => ({ name, value }));
-    // A request that the page gave up meanwhile can't be continued; nothing is lost then.
-    await this.send('Fetch.continueRequest', { requestId, ...(headers && { headers }) }).catch(() => {});
+    await this.send('Fetch.continueRequest', { requestId, ...(headers && { headers }) });
   }
 
   private mayLoad(url: string, frameId: string): boolean {
@@ -227,6 +232,14 @@ class BrowserWindow implements AppWindow {
   private send(method: string, params?: Record<string, unknown>): Promise<Record<string, unknown>> {
     return this.browser.send(method, params, this.sessionId);
   }
+}
+
+/**
+ * The browser refuses to pass a request that the page gave up meanwhile, or to change a window that is just closing.
+ * Nothing is lost then, but an error that nobody caught would end this program, and the window with it.
+ */
+function attempt(wish: Promise<unknown>): void {
+  wish.catch(() => {});
 }
 
 interface PausedRequest {
