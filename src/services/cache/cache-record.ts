@@ -100,16 +100,15 @@ function finite(value: number | undefined): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
-/**
- * How many bytes a value would take as JSON text in UTF-8, told without writing the text. Binary data counts itself, a
- * map counts as the list of its entries.
- */
-
 const PLAIN_ASCII = /^[ !#-[\]-~]*$/;
 const SHORT_ESCAPES = '"\\\b\t\n\f\r';
 const NULL_BYTES = 4;
 
-/** Fails for a value that contains itself, and for big integers, which JSON can't hold. */
+/**
+ * How many bytes a value would take as JSON text in UTF-8, told without writing the text. Binary data counts itself, a
+ * map counts as the list of its entries. Fails for a value that contains itself, and for big integers, which JSON can't
+ * hold.
+ */
 export function estimateJsonBytes(value: unknown): number {
   return sizeOf(value, new Set()) || NULL_BYTES;
 }

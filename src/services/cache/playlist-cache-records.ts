@@ -5,9 +5,10 @@
 
 import { CONFIG } from '../../config/config';
 import { groupRegions } from '../channels/simple-categories';
-import { type Channel, type EpgSource, providerGroup } from '../playlist/channel';
+import { type Channel, type EpgSource, groupSizes, providerGroup } from '../playlist/channel';
 import { fnv1a } from '../sources/stream-keys';
 import { keyValueStore } from '../storage/key-value-store';
+import { runInTurns } from '../timing/page-turns';
 import { nextTurn } from '../timing/waiting';
 import { type CacheRecord, isExpired } from './cache-record';
 import { cacheDelete, cacheGet, cachePut, listCacheKeys } from './cache-storage';
@@ -72,7 +73,7 @@ export async function writePlaylistCache(
   const { channels, epgSources, timestamp, sourceSignature } = content;
   if (!channels.length) return false;
   const expiresAt = timestamp + CONFIG.PLAYLIST_REFRESH_INTERVAL;
-  const groupCounts = countGroups(channels);
+  const groupCounts = await runInTurns(groupSizes(channels));
   const regions = groupRegions([...groupCounts.keys()]);
   const put = (key: string, data: unknown): Promise<boolean> =>
     cachePut(STORE, { key, timestamp, expiresAt, data });
@@ -179,13 +180,4 @@ async function readParts(
     groupCounts: new Map(head.groupCounts),
     complete: parts.length === head.parts.length,
   };
-}
-
-function countGroups(channels: readonly Channel[]): Map<string, number> {
-  const counts = new Map<string, number>();
-  for (const channel of channels) {
-    const group = providerGroup(channel);
-    counts.set(group, (counts.get(group) ?? 0) + 1);
-  }
-  return counts;
 }

@@ -1,7 +1,6 @@
 /** Which channels the viewer's choice of countries lets through. */
-import { type Channel, providerGroup } from '../playlist/channel';
+import { type Channel, groupSizes, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
-import { eachInTurns } from '../timing/page-turns';
 import { displayGroupKey } from './apply-customization';
 import { buildSimpleCategories, groupRegions, type SimpleCategory } from './simple-categories';
 
@@ -20,12 +19,7 @@ export class LiveGroups {
   constructor(readonly counts: ReadonlyMap<string, number>) {}
 
   static *of(channels: readonly Channel[]): Generator<void, LiveGroups> {
-    const counts = new Map<string, number>();
-    yield* eachInTurns(channels, (channel) => {
-      const group = providerGroup(channel);
-      counts.set(group, (counts.get(group) ?? 0) + 1);
-    });
-    return new LiveGroups(counts);
+    return new LiveGroups(yield* groupSizes(channels));
   }
 
   /** Region by provider group; groups without one are absent. */

@@ -1,6 +1,6 @@
 /** Providers rename their groups: what the viewer hid, locked, named or arranged goes over to the new name. */
 
-import { type Channel, providerGroup } from '../playlist/channel';
+import { type Channel, groupSizes, providerGroup } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { eachInTurns } from '../timing/page-turns';
 import { providerName } from './renumbered-channels';
@@ -47,13 +47,4 @@ export function* findRenamedGroups(
     for (const group of renamed.keys()) gone.delete(group);
   }
   return renamed;
-}
-
-function* groupSizes(channels: readonly Channel[]): Generator<void, Map<string, number>> {
-  const sizes = new Map<string, number>();
-  yield* eachInTurns(channels, (channel) => {
-    const group = providerGroup(channel);
-    sizes.set(group, (sizes.get(group) ?? 0) + 1);
-  });
-  return sizes;
 }

@@ -3,6 +3,7 @@
  * worker and the page and packed into the cache.
  */
 import type { TimeshiftCandidate } from '../streams/catchup-urls';
+import { eachInTurns } from '../timing/page-turns';
 
 /** The group of a channel that has none. Shown through `groupDisplayName`. */
 export const UNCATEGORIZED_GROUP = 'builtin:uncategorized';
@@ -87,6 +88,16 @@ export function newChannel(name: string, url = ''): Channel {
 /** The group as the provider names it, whatever the viewer made of it. */
 export function providerGroup(channel: Channel): string {
   return channel.sourceGroup ?? channel.group;
+}
+
+/** How many channels each provider group has. */
+export function* groupSizes(channels: readonly Channel[]): Generator<void, Map<string, number>> {
+  const sizes = new Map<string, number>();
+  yield* eachInTurns(channels, (channel) => {
+    const group = providerGroup(channel);
+    sizes.set(group, (sizes.get(group) ?? 0) + 1);
+  });
+  return sizes;
 }
 
 export type PlaylistFormat =
