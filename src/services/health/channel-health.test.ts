@@ -129,7 +129,11 @@ test('an account that allows one stream at a time has healthy channels all the s
 
 test('a check stands back at once, and then looks again at what it was looking at', async () => {
   const streams = Array.from({ length: 6 }, (_, i) => `/back/${i}`);
-  for (const path of streams) answers[path] = () => new Response(MEDIA);
+  let answer = () => {};
+  const standingBack = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  for (const path of streams) answers[path] = () => standingBack.then(() => new Response(MEDIA));
   const turns: AbortController[] = [];
   const waitWhilePaused = async () => {
     turns.push(new AbortController());
@@ -138,8 +142,9 @@ test('a check stands back at once, and then looks again at what it was looking a
   const completed: number[] = [];
   const onProgress = (progress: { completed: number }) => completed.push(progress.completed);
   const check = new ChannelHealthStore().checkAll(streams.map(channel), { waitWhilePaused, onProgress });
-  await vi.waitFor(() => expect(requests).toHaveLength(4), { interval: 1 });
+  await vi.waitFor(() => expect(requests).toHaveLength(4));
   turns[0]?.abort();
+  answer();
   expect(await check).toMatchObject({ healthy: 6, suspect: 0 });
   expect([completed, turns.length]).toEqual([[1, 2, 3, 4, 5, 6], 3]);
 });

@@ -88,6 +88,8 @@ export class ChannelHealthStore {
     await this.initialize();
     const distinct = withDistinctKeys(channels);
     const left = [...distinct];
+    const summary = this.getSummary(distinct); // kept up to date: to count 50,000 channels for each one takes too long
+    const statusOf = (key: string) => this.records.get(key)?.status ?? 'unknown';
     let completed = 0;
     while (left.length) {
       const turn = await waitWhilePaused?.();
@@ -97,7 +99,10 @@ export class ChannelHealthStore {
       const refused: Channel[] = [];
       const probe = async (channel: Channel, isAlone: boolean) => {
         const key = streamKey(channel);
+        const before = statusOf(key);
         const record = await this.check(key, channel, isAlone, whileWanted);
+        summary[before]--;
+        summary[statusOf(key)]++;
         if (record === 'refused') {
           refused.push(channel);
           return;
@@ -109,7 +114,7 @@ export class ChannelHealthStore {
           return;
         }
         completed++;
-        onProgress?.({ ...this.getSummary(distinct), completed });
+        onProgress?.({ ...summary, completed });
       };
       await Promise.all(left.splice(0, CONCURRENCY).map((channel) => probe(channel, false)));
       for (const channel of refused) {
