@@ -6,6 +6,7 @@ import { cacheUsage, clearAllCaches } from '../../services/cache/cache-storage';
 import {
   catalogIndexRefreshNeed,
   clearCatalogIndexCaches,
+  keepSavedTitles,
   rebuildCatalogIndex,
 } from '../../services/catalog/catalog-index';
 import { channelCustomization } from '../../services/channels/channel-customization';
@@ -152,6 +153,10 @@ export class DataTools {
   private async clearCache(): Promise<void> {
     try {
       await this.health.cancel(); // it would fill its cache again
+      for (const { id } of xtreamAccounts()) {
+        await keepSavedTitles(id, 'movies');
+        await keepSavedTitles(id, 'series');
+      }
       await forgetFetched();
       showToast(translate('settings.cacheCleared'));
     } catch (error) {

@@ -11,6 +11,7 @@ import {
   clearCatalogIndexCaches,
   forgetAccountCatalog,
   getCatalogIndex,
+  keepSavedTitles,
   onCatalogIndexBuilt,
   rebuildCatalogIndex,
   refreshCatalogIndexInBackground,
@@ -296,7 +297,9 @@ test('what the viewer saved stays with its title when that has another number, a
   await getCatalogIndex(ACCOUNT, 'series');
   expect(listed()).toEqual(['title:dune', '2', '3']);
 
-  await forgetAccountCatalog('a');
+  await keepSavedTitles('a', 'series');
+  await clearAllCaches(); // as the viewer can in the settings
+  restart();
   await serve([series(7, '1', 'EN - Rocky'), { ...series(9, '1', 'EN - Dune'), tmdb: '42' }]);
   await getCatalogIndex(ACCOUNT, 'series');
   expect(listed().slice(0, 2)).toEqual(['9', '7']);

@@ -141,19 +141,23 @@ export function clearCatalogIndexCaches(): void {
 export async function forgetAccountCatalog(accountId: string): Promise<void> {
   const kinds = ['movies', 'series'] as const;
   await Promise.allSettled(kinds.map((kind) => inFlight.get(catalogIndexKey(accountId, kind))));
-  const filed = await Promise.all(
-    kinds.map(async (kind) => {
-      const index = await readCatalogIndex(accountId, kind);
-      await fileCategoriesByName(accountId, kind, index?.categories);
-      return { kind, titles: await readFiledTitles(accountId, kind, index) };
-    }),
-  );
   for (const kind of kinds) {
+    const index = await keepSavedTitles(accountId, kind);
+    await fileCategoriesByName(accountId, kind, index?.categories);
     memo.delete(catalogIndexKey(accountId, kind));
     lastTries.delete(catalogIndexKey(accountId, kind));
   }
   for (const key of await listCatalogCacheKeys(`${accountId}|`)) await deleteCatalogCache(key);
-  for (const { kind, titles } of filed) await keepFiledTitles(accountId, kind, titles);
+}
+
+/** Before its index is deleted: what the viewer saved is found by its name should the provider number its titles anew. */
+export async function keepSavedTitles(
+  accountId: string,
+  kind: CatalogKind,
+): Promise<CatalogIndexRecord | null> {
+  const index = await readCatalogIndex(accountId, kind);
+  keepFiledTitles(accountId, kind, await readFiledTitles(accountId, kind, index));
+  return index;
 }
 
 async function readKnown(source: PlaylistSource, kind: CatalogKind): Promise<CatalogIndexRecord | null> {

@@ -3,7 +3,6 @@
  * filed under a title's former number is found by its name.
  */
 
-import { deleteCatalogCache, readCatalogCache, writeCatalogCache } from '../cache/category-caches';
 import { StorageService } from '../storage/storage-service';
 import type { ResumePoint } from '../storage/user-data-records';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
@@ -17,21 +16,21 @@ type Title = Pick<CatalogIndexEntry, 'id' | 'name' | 'categoryId' | 'dedupKey'>;
 /** What a title is filed under that the account's provider lacks. */
 const TITLE_KEY = /^(tmdb|title):/;
 
-/** Where the titles of an index that was deleted stay until the next one is whole. */
-function formerTitlesKey(accountId: string, kind: CatalogKind): string {
-  return `${accountId}|former_titles|${kind}`;
+/** The titles of an index that was deleted, until the next one is whole: by account and kind. */
+const FORMER_TITLES = 'former_titles';
+
+function formerTitles(): Record<string, Title[]> {
+  return StorageService.get(FORMER_TITLES, {});
 }
 
-export async function keepFiledTitles(
-  accountId: string,
-  kind: CatalogKind,
-  titles: readonly Title[],
-): Promise<void> {
-  if (titles.length) await writeCatalogCache(formerTitlesKey(accountId, kind), titles, null);
+export function keepFiledTitles(accountId: string, kind: CatalogKind, titles: readonly Title[]): void {
+  const { [`${accountId}|${kind}`]: former, ...others } = formerTitles();
+  if (titles.length) StorageService.set(FORMER_TITLES, { ...others, [`${accountId}|${kind}`]: titles });
+  else if (former) StorageService.set(FORMER_TITLES, others);
 }
 
-async function readFormerTitles(accountId: string, kind: CatalogKind): Promise<Title[]> {
-  return (await readCatalogCache<Title[]>(formerTitlesKey(accountId, kind)))?.data ?? [];
+function readFormerTitles(accountId: string, kind: CatalogKind): Title[] {
+  return formerTitles()[`${accountId}|${kind}`] ?? [];
 }
 
 /** Those that something of the viewer's belongs to, as they were when last seen. */
@@ -40,7 +39,8 @@ export async function readFiledTitles(
   kind: CatalogKind,
   index: CatalogIndexRecord | null,
 ): Promise<Title[]> {
-  return [...(await findFiledTitles(accountId, kind, index)), ...(await readFormerTitles(accountId, kind))];
+  const titles = [...(await findFiledTitles(accountId, kind, index)), ...readFormerTitles(accountId, kind)];
+  return [...new Map(titles.map((title) => [title.id, title])).values()];
 }
 
 async function findFiledTitles(
@@ -67,7 +67,7 @@ export async function followRenumbered(
   record: CatalogIndexRecord,
 ): Promise<void> {
   const { kind, entries, hiddenIds } = record;
-  const former = await readFormerTitles(accountId, kind);
+  const former = readFormerTitles(accountId, kind);
   const titles = [...(await findFiledTitles(accountId, kind, previous)), ...former];
   if (!titles.length) return;
   const isChanged = !previous || former.length > 0;
@@ -76,11 +76,11 @@ export async function followRenumbered(
   const moved = await runInTurns(findRenumbered(wanted, entries, isChanged));
   StorageService.moveTitles(accountId, kind, moved);
   if (!former.length) return;
-  await deleteCatalogCache(formerTitlesKey(accountId, kind));
-  if (!missingCategories(record).length) return;
   const ids = new Set(entries.map(({ id }) => id));
-  const awaited = former.filter(({ id }) => !moved.has(id) && !ids.has(id));
-  await keepFiledTitles(accountId, kind, awaited);
+  const awaited = missingCategories(record).length
+    ? former.filter(({ id }) => !moved.has(id) && !ids.has(id))
+    : [];
+  keepFiledTitles(accountId, kind, awaited);
 }
 
 /**
