@@ -13,17 +13,20 @@ const episode = { ...first, plot: '', poster: '', containerExtension: 'mp4' };
 const about = { plot: '', genre: '', releaseDate: '', cast: '', director: '', tmdbId: '' };
 const info = { seasons: [1], episodesBySeason: new Map([[1, [episode]]]), about };
 
+const onPlayVod = vi.fn();
+
 let view: SeriesView;
 let container: HTMLElement;
 
 beforeEach(async () => {
   await StorageService.init();
   parentalLock.setAdultShown(true);
+  onPlayVod.mockClear();
   document.body.innerHTML = '<div class="view"></div>';
   container = document.querySelector<HTMLElement>('.view')!;
   view = new SeriesView(container, {
     ...{ onRevealTabBar: () => {}, tabBarFocused: () => false, onBack: () => {} },
-    ...{ onPlayVod: () => {}, onOpenCatalogTitle: () => {}, onPlayTrailer: () => {} },
+    ...{ onPlayVod, onOpenCatalogTitle: () => {}, onPlayTrailer: () => {} },
   });
 });
 
@@ -56,4 +59,21 @@ test('a series has the focus on Play at once, though an episode of the last one 
   void view.versions.openGroup({ ...copies('EN - Other'), key: 'other' });
   expect(container.textContent).toContain('Loading');
   expect(container.querySelector('.focused')?.textContent).toBe('Play');
+});
+
+test.each([
+  ['plays once the episodes are known', false],
+  ['plays nothing when the viewer has gone elsewhere since', true],
+])('Play, pressed while a series loads, %s', async (_what, hasLeft) => {
+  let answer = (_info: typeof info) => {};
+  const asked = new Promise<typeof info>((resolve) => {
+    answer = resolve;
+  });
+  vi.mocked(cachedSeriesInfo).mockReturnValue(asked);
+  void view.openGroupItem(account, copies('EN - Show'), () => {});
+  view.handleAction('select');
+  container.hidden = hasLeft;
+  answer(info);
+  await expect.poll(() => container.textContent).toContain('Play S1 · E1');
+  await vi.waitFor(() => expect(onPlayVod).toHaveBeenCalledTimes(hasLeft ? 0 : 1));
 });

@@ -277,10 +277,11 @@ export class SeriesPage extends TitlePageBase<OpenSeries> implements TitlePage {
 
   /** True when Play was pressed while the episodes were loading, and the viewer still waits there. */
   private playAwaited(shown: OpenSeries): boolean {
+    const { container, handlers, nav } = this.host;
     const next = shown.nextUp();
-    const isAwaited = shown.playsOnceKnown && this.host.nav.focused?.dataset.key === PLAY_NEXT;
+    const isAwaited = shown.playsOnceKnown && nav.focused?.dataset.key === PLAY_NEXT;
     shown.playsOnceKnown = false;
-    if (!next || !isAwaited) return false;
+    if (!next || !isAwaited || handlers.tabBarFocused() || !container.checkVisibility()) return false;
     this.playEpisode(shown, next.episode.id);
     return true;
   }

@@ -28,10 +28,11 @@ export class HiddenVersionsPicker {
   ) {}
 
   async open(): Promise<void> {
-    const { account, currentGroup: group } = this.host;
+    const { account, container, currentGroup: group } = this.host;
     if (!account || !group) return;
     const hidden = await this.hiddenCopies(account, group);
     if (this.host.currentGroup !== group || this.host.account !== account) return;
+    if (!container.checkVisibility()) return; // the player or the search took its place
     const ticked = versionTags(hidden);
     const offered = [...new Set([...versionTags(group.versions), ...ticked])];
     this.overlay.show({

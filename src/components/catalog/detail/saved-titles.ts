@@ -84,7 +84,7 @@ export class SavedTitles implements SavedPart {
   }
 
   async playSavedEntry({ accountId, kind, itemId }: ResumePoint): Promise<void> {
-    const { account, handlers, home, mode, requestSignal } = this.host;
+    const { account, container, handlers, home, mode, requestSignal } = this.host;
     const credentials = account && sourceCredentials(account);
     if (!credentials || !requestSignal || accountId !== account.id || kind !== this.host.kind.resumeKind)
       return;
@@ -94,7 +94,7 @@ export class SavedTitles implements SavedPart {
     this.starting = new AbortController();
     const signal = AbortSignal.any([this.starting.signal, requestSignal]);
     const extras = await withinWait(this.host.lists.resumeExtras(this.host, point));
-    if (signal.aborted || this.host.mode !== mode) return;
+    if (signal.aborted || this.host.mode !== mode || !container.checkVisibility()) return;
     handlers.onPlayVod(resumedPlayback(point, credentials, home.groupForVersion(titleIdOf(point)), extras));
   }
 

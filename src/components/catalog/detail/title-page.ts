@@ -141,6 +141,7 @@ export abstract class TitlePageBase<Shown extends ShownTitle> {
   }
 
   onHidden(): void {
+    this.start.cancel();
     this.frame.settle();
   }
 
