@@ -59,7 +59,6 @@ function createLoader({
 } = {}): DataLoader {
   const channelList = log.standIn<App['screens']['channelList']>('channelList', {
     showSnapshot,
-    hasSnapshot,
   });
   const app = {
     views: log.standIn('views', {
@@ -104,8 +103,14 @@ test('the live list opens once the channels are there, and the last channel play
 });
 
 test('a viewer who is on the way in the list of last time is not led back when the channels are read', async () => {
-  loads();
-  await createLoader({ hasSnapshot: true }).loadData({ boot: true });
+  let finish = () => {};
+  loads(new Promise<void>((resolve) => (finish = resolve)));
+  const loader = createLoader({ hasSnapshot: true });
+  const loading = loader.loadData({ boot: true });
+  await vi.waitFor(() => expect(log.calls).toContain('load'));
+  expect(loader.coversList).toBe(false); // its keys are answered, however far the load is
+  finish();
+  await loading;
   expect(seen().filter((call) => /^(views|load)/.test(call))).toEqual(['views.showView channels', 'load']);
 });
 

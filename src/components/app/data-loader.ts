@@ -55,6 +55,8 @@ export class DataLoader {
   private current: AbortController | null = null;
   /** Keys for the channel that plays before the others are there. They may lead to those. */
   private heldKeys: (() => void)[] | null = null;
+  /** The live list can be used while its channels are still being read. */
+  private isListOpen = false;
   private catalogWarmTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly app: App) {
@@ -63,7 +65,7 @@ export class DataLoader {
 
   /** The loading view lies over the live list: nothing there can be seen or chosen. */
   get coversList(): boolean {
-    return this.current !== null && this.onLiveList && !this.app.screens.channelList.hasSnapshot;
+    return this.current !== null && this.onLiveList && !this.isListOpen;
   }
 
   /** False when the key can be answered now. */
@@ -101,8 +103,7 @@ export class DataLoader {
 
   /** In other views the viewer goes on while channels are loading. */
   showProgress(onLiveList = this.onLiveList): void {
-    if (this.current && onLiveList && !this.app.screens.channelList.hasSnapshot)
-      showElement(this.loadingView);
+    if (this.current && onLiveList && !this.isListOpen) showElement(this.loadingView);
     else hideElement(this.loadingView);
   }
 
@@ -114,6 +115,7 @@ export class DataLoader {
   private plan(boot: boolean): LoadPlan {
     this.current?.abort();
     this.current = new AbortController();
+    this.isListOpen = false;
     this.releaseKeys();
     const startSection = boot ? StorageService.getStartupSection() : 'live';
     const hasXtream = hasXtreamSource();
@@ -146,9 +148,8 @@ export class DataLoader {
 
     const playsLast = plan.opensList && (await this.openLastEvening(plan));
     if (plan.signal.aborted) return;
-    let isListOpen = screens.channelList.hasSnapshot;
     const uncover = () => {
-      isListOpen = false;
+      this.isListOpen = false;
       screens.channelList.endSnapshot();
       this.showProgress();
       this.releaseKeys();
@@ -172,7 +173,7 @@ export class DataLoader {
 
     await this.restoreGuide(plan);
     if (plan.signal.aborted) return;
-    this.open(plan, playsLast, isListOpen);
+    this.open(plan, playsLast);
     guide.startEpgRefresh();
     this.startSetup(plan);
     this.scheduleCatalogWarmUp();
@@ -181,7 +182,8 @@ export class DataLoader {
   /** The list stands as it was left, before its channels are read. True when the last channel plays already. */
   private async openLastEvening({ autoPlays, signal }: LoadPlan): Promise<boolean> {
     const { screens, views } = this.app;
-    if (!(await screens.channelList.showSnapshot(signal))) return false;
+    if (!(await screens.channelList.showSnapshot(signal)) || signal.aborted) return false;
+    this.isListOpen = true;
     views.showView('channels');
     const playsLast = autoPlays && this.playLastChannel();
     if (playsLast) this.heldKeys = [];
@@ -237,12 +239,12 @@ export class DataLoader {
   }
 
   /** A viewer who has gone elsewhere meanwhile stays there. */
-  private open(plan: LoadPlan, playsLast: boolean, isListOpen: boolean): void {
+  private open(plan: LoadPlan, playsLast: boolean): void {
     const { startSection, autoPlays, hasXtream, opensEarly, fromWelcome } = plan;
     const { sections, views, reminders } = this.app;
     const { onLiveList } = this;
     if (!opensEarly) sections.showSectionTabs(hasXtream);
-    if (onLiveList && !isListOpen) views.showView('channels'); // else the viewer is on the way there already
+    if (onLiveList && !this.isListOpen) views.showView('channels'); // else the viewer is on the way there already
     if (!opensEarly && !fromWelcome) showToast(outcome());
     reminders.scanReminders();
     reminderStore.reschedulePending();

@@ -132,10 +132,6 @@ export class ChannelList implements AppView {
     return this.snapshot.show(signal);
   }
 
-  get hasSnapshot(): boolean {
-    return this.snapshot.isShown;
-  }
-
   endSnapshot(): void {
     if (this.snapshot.end()) this.render();
   }

@@ -89,7 +89,7 @@ test('the list stands before its channels, as it is drawn with them', async () =
   expect(channelStore.getByIndex(5)?.name).toBe('Channel 6'); // what played last can play again
   const row = container.querySelector('.channel-row.focused');
   await channelStore.holdChannels(loaded, () => true);
-  await vi.waitFor(() => expect(list.hasSnapshot).toBe(false));
+  await list.prepare();
   await drawn();
   await drawn();
   expect(seen()).toEqual(before);
@@ -125,7 +125,7 @@ test('a load that comes to nothing takes the list away, and a key with it', asyn
   press('select');
   loading.abort();
   await drawn();
-  expect([list.hasSnapshot, rows(), played]).toEqual([false, [], []]);
+  expect([rows(), played]).toEqual([[], []]);
 });
 
 test.each<[string, () => unknown]>([
