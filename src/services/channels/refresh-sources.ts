@@ -145,7 +145,7 @@ export class SourceLoads {
 
   private start(source: PlaylistSource): void {
     if (this.running.has(source)) return;
-    const provider = hostOf(sourceCredentials(source) ? normalizeXtreamBaseUrl(source.url) : source.url);
+    const provider = hostOf(addressOf(source));
     const load = this.load(source, this.lastOfProvider.get(provider));
     this.lastOfProvider.set(provider, load);
     this.running.set(source, load);
@@ -201,6 +201,11 @@ export class SourceLoads {
       channelsKept: all.reduce((sum, { channelsKept }) => sum + channelsKept, 0),
     });
   }
+}
+
+/** Accounts may be given without "http://". */
+function addressOf(source: PlaylistSource): string {
+  return sourceCredentials(source) ? normalizeXtreamBaseUrl(source.url) : source.url;
 }
 
 function logFailure(
@@ -274,9 +279,7 @@ const LOOPBACK_HOSTS = ['localhost', '127.0.0.1'];
 /** Some providers name their guide as they see it themselves: on "localhost". It is where the source is. */
 function reachableGuideUrl(address: string, source: PlaylistSource): string {
   const url = URL.parse(address);
-  const host = URL.parse(
-    sourceCredentials(source) ? normalizeXtreamBaseUrl(source.url) : source.url,
-  )?.hostname;
+  const host = URL.parse(addressOf(source))?.hostname;
   if (!url || !host) {
     logger.warn('Could not parse EPG URL:', address);
     return address;

@@ -88,8 +88,10 @@ export class ChannelHealthStore {
     await this.initialize();
     const distinct = withDistinctKeys(channels);
     const left = [...distinct];
-    const summary = this.getSummary(distinct); // kept up to date: to count 50,000 channels for each one takes too long
-    const statusOf = (key: string) => this.records.get(key)?.status ?? 'unknown';
+    // Kept up to date: to count 50,000 channels for each one takes too long. Playback reports change records as well.
+    const summary = this.getSummary(distinct);
+    const statusOf = (channel: Channel) => this.getRecord(channel)?.status ?? 'unknown';
+    const counted = new Map(distinct.map((channel) => [channel, statusOf(channel)] as const));
     let completed = 0;
     while (left.length) {
       const turn = await waitWhilePaused?.();
@@ -99,10 +101,11 @@ export class ChannelHealthStore {
       const refused: Channel[] = [];
       const probe = async (channel: Channel, isAlone: boolean) => {
         const key = streamKey(channel);
-        const before = statusOf(key);
         const record = await this.check(key, channel, isAlone, whileWanted);
-        summary[before]--;
-        summary[statusOf(key)]++;
+        const status = statusOf(channel);
+        summary[counted.get(channel)!]--;
+        summary[status]++;
+        counted.set(channel, status);
         if (record === 'refused') {
           refused.push(channel);
           return;

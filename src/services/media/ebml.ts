@@ -54,23 +54,12 @@ export function readElementHeader(bytes: Uint8Array, at: number): ElementHeader 
 /** The elements of a range, one after another. The last may run beyond it, or have no known end. */
 export function* walkElements(bytes: Uint8Array, start: number, end: number): Generator<Element, void> {
   for (let offset = start; offset < end; ) {
-    const id = readVint(bytes, offset);
-    const length = id && readVint(bytes, offset + id.length);
-    if (!length) return;
-    const size = length.unknown ? -1 : length.value;
-    const headerLength = id.length + length.length;
-    const contentOffset = offset + headerLength;
-    const contentEnd = contentOffset + size;
-    const isWhole = size >= 0 && contentEnd <= end;
-    yield {
-      id: id.raw,
-      size,
-      headerLength,
-      offset,
-      contentOffset,
-      contentEnd: isWhole ? contentEnd : end,
-      isWhole,
-    };
+    const header = readElementHeader(bytes, offset);
+    if (!header) return;
+    const contentOffset = offset + header.headerLength;
+    const contentEnd = contentOffset + header.size;
+    const isWhole = header.size >= 0 && contentEnd <= end;
+    yield { ...header, offset, contentOffset, contentEnd: isWhole ? contentEnd : end, isWhole };
     if (!isWhole) return;
     offset = contentEnd;
   }

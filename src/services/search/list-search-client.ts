@@ -1,10 +1,7 @@
 import type { ListIndexRequest, ListSearchMode, ListSearchOwner } from '../../worker/list-search-service';
 import { createLogger } from '../log/logger';
 import { runWorkerTask } from '../worker/app-worker';
-import { WorkerIndex } from './worker-index';
-
-/** Copying this many items for the worker takes a few milliseconds. */
-const PART_SIZE = 5000;
+import { PART_SIZE, WorkerIndex } from './worker-index';
 
 /** Searches one list view's items in the background worker and keeps the index there in step with the list. */
 export class ListSearchClient<T> {
@@ -57,6 +54,7 @@ interface Found<T> {
 
 const log = createLogger('ListSearch');
 
+/** What a list view shows of its list while the viewer types. Answers to an earlier text are dropped. */
 export class ListNarrowing<T> {
   private found: Found<T> | null = null;
   private running: AbortController | null = null;

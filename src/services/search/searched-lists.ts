@@ -18,6 +18,7 @@ import { channelSearchFields } from './field-search';
 import type { SearchHits } from './search-hits';
 import type { SearchedProgramme } from './searched-programmes';
 import type { SearchedTitle } from './searched-titles';
+import { PART_SIZE } from './worker-index';
 
 export interface SearchLists {
   channels: readonly Channel[];
@@ -41,8 +42,6 @@ interface Searcher {
   query(request: SearchQueryRequest): Promise<SearchAnswer | null> | SearchAnswer | null;
 }
 
-/** Copying this many items for the worker takes a few milliseconds. */
-const PART_SIZE = 5000;
 const NAMES: readonly ListName[] = ['channels', 'movies', 'series', 'programmes'];
 const NOTHING: SearchLists = { channels: [], programmes: [], movies: [], series: [] };
 

@@ -2,6 +2,9 @@ import type { IndexAnswer, SearchPositions } from '../../worker/search-service';
 import { createLogger } from '../log/logger';
 import { holdAppWorker } from '../worker/app-worker';
 
+/** Copying this many items for the worker takes a few milliseconds. */
+export const PART_SIZE = 5000;
+
 /** The worker's side of one kind of index, and what the log calls it. */
 export interface WorkerIndexKind<T, Question> {
   readonly tag: string;
