@@ -5,6 +5,7 @@
  * Times are milliseconds unless the name or the comment says seconds; `_BYTES` are bytes.
  */
 
+import { version } from '../../package.json';
 import { DAY, HOUR, MINUTE } from './durations';
 import { ENDPOINTS } from './endpoints';
 
@@ -16,7 +17,7 @@ const MIB = 1024 * KIB;
 const values = {
   APP_ID: 'com.orvuiptv.app',
   APP_NAME: 'Orvu IPTV',
-  VERSION: '1.14.0',
+  VERSION: version,
   /** Every key of the string store begins with this. */
   STORAGE_PREFIX: 'iptv_',
   /** A stored channel customisation of another version is ignored. */

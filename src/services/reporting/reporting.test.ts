@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { CONFIG } from '../../config/config';
 import { ErrorReporter, parseReportAddress, stackFrames } from './error-reporting';
 import { type UsageEvent, UsageEvents } from './usage-events';
 
@@ -57,7 +58,7 @@ test('a crash report names the failure and no account', () => {
   expect(header.event_id).toMatch(/^[0-9a-f]{32}$/);
   expect(event).toMatchObject({
     event_id: header.event_id,
-    release: 'orvu-iptv@1.14.0',
+    release: `orvu-iptv@${CONFIG.VERSION}`,
     tags: { platform: 'desktop' },
     exception: {
       values: [
