@@ -315,7 +315,7 @@ async function warmUpCatalog(): Promise<void> {
   await warmCatalogIndex(account, 'series');
 }
 
-function isCatalogSection(section: StartupSection): section is 'movies' | 'series' {
+export function isCatalogSection(section: StartupSection): section is 'movies' | 'series' {
   return section === 'movies' || section === 'series';
 }
 

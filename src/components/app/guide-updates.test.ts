@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { epgStore } from '../../services/guide/epg-store';
 import { channel, programmeXml, sendGuide } from '../../services/guide/guide-test-kit';
-import type { EpgSource } from '../../services/playlist/channel';
+import { type EpgSource, withOwnGuide } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
-import { GuideUpdates, withOwnGuide } from './guide-updates';
+import { GuideUpdates } from './guide-updates';
 
 const FEED: EpgSource = { url: 'http://tv.test/guide.xml', playlistIds: ['a'], kind: 'm3u' };
 

@@ -5,7 +5,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
 import { setGuideClockMode } from '../../services/guide/guide-clock';
 import { createLogger } from '../../services/log/logger';
-import type { EpgSource } from '../../services/playlist/channel';
+import { type EpgSource, withOwnGuide } from '../../services/playlist/channel';
 import { isSourceEnabled } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { ageOf } from '../../services/timing/age';
@@ -92,12 +92,6 @@ export class GuideUpdates {
   async refresh(failure = 'EPG refresh failed:', maxAge?: number): Promise<void> {
     await epgStore.refresh(maxAge).catch((error) => logger.error(failure, error));
   }
-}
-
-/** The viewer's own guide comes first, unless a source names the same one. */
-export function withOwnGuide(sources: readonly EpgSource[], ownUrl: string): readonly EpgSource[] {
-  if (!ownUrl || sources.some(({ url }) => url === ownUrl)) return sources;
-  return [{ url: ownUrl, playlistIds: [], kind: 'manual' }, ...sources];
 }
 
 /** Those of the enabled sources and the viewer's own, with the viewer's time corrections; none without a source. */

@@ -10,6 +10,7 @@ import { hasXtreamSource } from '../../services/sources/xtream-accounts';
 import { StorageService } from '../../services/storage/storage-service';
 import { showToast } from '../toolkit/toast';
 import type { App } from './app';
+import { isCatalogSection } from './data-loader';
 
 const logger = createLogger('App');
 
@@ -35,7 +36,7 @@ export class WelcomeFlow {
     screens.welcome.hide();
     const startSection = StorageService.getStartupSection();
     const hasXtream = hasXtreamSource();
-    if (hasXtream && (startSection === 'movies' || startSection === 'series')) {
+    if (hasXtream && isCatalogSection(startSection)) {
       sections.switchSection(startSection);
     } else if (hasXtream && channelStore.channels.length === 0) {
       sections.switchSection('movies');

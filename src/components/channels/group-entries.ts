@@ -1,6 +1,8 @@
 /** The groups that the viewer can choose from: the built-in ones, then the providers' or the simplified categories. */
 
 import { translate } from '../../i18n/translate';
+import { channelStore } from '../../services/channels/channel-store';
+import { homeCountry } from '../../services/channels/countries';
 import { groupDisplayName, regionLabel } from '../../services/channels/group-label';
 import { eventsParentId, type SimpleCategory } from '../../services/channels/simple-categories';
 import {
@@ -10,6 +12,7 @@ import {
   SIMPLE_GROUP_PREFIX,
   sourceGroupId,
 } from '../../services/playlist/channel';
+import { StorageService } from '../../services/storage/storage-service';
 
 /** The switch between simple and provider categories. It stands among the groups but is none. */
 export const VIEW_TOGGLE_ID = 'view-toggle';
@@ -39,6 +42,17 @@ export function builtinEntries(withToggle: boolean): GroupEntry[] {
 
 export function providerGroupEntries(groups: readonly string[]): GroupEntry[] {
   return groups.map((group) => ({ id: sourceGroupId(group), label: groupDisplayName(group) }));
+}
+
+/** For lists in which nothing unfolds: the providers' groups, or the regions with all that stands directly in them. */
+export function flatCategoryEntries(source?: string): GroupEntry[] {
+  if (StorageService.getLiveCategoryView() !== 'simple') {
+    return providerGroupEntries(channelStore.getGroupsForPlaylist(source));
+  }
+  return channelStore
+    .getSimpleCategories(source, homeCountry())
+    .filter(({ depth }) => depth < 2)
+    .map((category) => ({ id: category.id, label: regionLabel(category), depth: category.depth }));
 }
 
 /** The part of the category tree that is unfolded. */

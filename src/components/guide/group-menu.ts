@@ -2,18 +2,12 @@
 
 import { currentLocale, translate } from '../../i18n/translate';
 import { channelStore } from '../../services/channels/channel-store';
-import { homeCountry } from '../../services/channels/countries';
 import { Memo } from '../../services/memo';
 import { SIMPLE_GROUP_PREFIX } from '../../services/playlist/channel';
 import { countInGroup, simpleStationCount } from '../../services/stations/category-stations';
 import type { ChannelSelection } from '../../services/stations/channel-selection';
 import { StorageService } from '../../services/storage/storage-service';
-import {
-  builtinEntries,
-  type GroupEntry,
-  providerGroupEntries,
-  simpleGroupEntries,
-} from '../channels/group-entries';
+import { builtinEntries, flatCategoryEntries, type GroupEntry } from '../channels/group-entries';
 import { closeBoxButton } from '../toolkit/close-box';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -61,12 +55,11 @@ export class GroupMenu {
 
   get options(): readonly GroupEntry[] {
     const { source } = this.selection;
-    const isSimple = StorageService.getLiveCategoryView() === 'simple';
-    const view = isSimple ? `simple|${homeCountry()}` : 'provider';
+    const view = StorageService.getLiveCategoryView();
     const { channels, groupsRevision } = channelStore;
     return this.optionsMemo.get([channels, groupsRevision, source, currentLocale(), view], () => [
       ...builtinEntries(false).filter(({ builtin }) => builtin !== 'recently-watched'),
-      ...(isSimple ? regionEntries(source) : providerGroupEntries(channelStore.getGroupsForPlaylist(source))),
+      ...flatCategoryEntries(source),
     ]);
   }
 
@@ -137,13 +130,4 @@ export class GroupMenu {
     const { source } = this.selection;
     return id.startsWith(SIMPLE_GROUP_PREFIX) ? simpleStationCount(id, source) : countInGroup(id, source);
   }
-}
-
-/** Regions and what they unfold to; no folders within these. */
-function regionEntries(source: string): GroupEntry[] {
-  const categories = channelStore.getSimpleCategories(source, homeCountry());
-  return simpleGroupEntries(
-    categories.filter(({ depth }) => depth <= 1),
-    new Set(categories.map(({ id }) => id)),
-  );
 }

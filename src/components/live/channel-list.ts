@@ -13,6 +13,7 @@ import { runInTurns } from '../../services/timing/page-turns';
 import { nextTurn } from '../../services/timing/waiting';
 import type { AppView } from '../app/app-view';
 import { onLogoFailure } from '../channels/channel-logos';
+import { focusableAt } from '../toolkit/elements';
 import { FrameDrawing } from '../toolkit/frame-drawing';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
 import { areKeysInUse } from '../toolkit/key-input';
@@ -422,7 +423,7 @@ export class ChannelList implements AppView {
     container.setAttribute('data-self-activate', '');
     container.addEventListener('click', ({ target }) => {
       if (!(target instanceof Element) || target.closest('input')) return;
-      const element = target.closest<HTMLElement>('[data-focusable]');
+      const element = focusableAt(target);
       if (!element || editor?.consumePointerClick()) return;
       const activate = () => {
         this.navigator.focus(element);

@@ -7,7 +7,7 @@ import { channelStore } from '../../services/channels/channel-store';
 import { clamp } from '../../services/clamp';
 import { epgStore } from '../../services/guide/epg-store';
 import { formatEpgOffset, formatHours } from '../../services/guide/guide-offset';
-import type { EpgSource } from '../../services/playlist/channel';
+import { type EpgSource, withOwnGuide } from '../../services/playlist/channel';
 import {
   isSourceEnabled,
   type PlaylistSource,
@@ -97,14 +97,13 @@ export class GuideCorrections {
   }
 }
 
-/** The guides of enabled sources, and first the viewer's own unless a source names it too. */
-export function guideChoices(manualUrl: string, sources: readonly PlaylistSource[]): EpgSource[] {
+/** The guides of enabled sources, and the viewer's own. */
+export function guideChoices(manualUrl: string, sources: readonly PlaylistSource[]): readonly EpgSource[] {
   const enabled = new Set(sources.filter(isSourceEnabled).map(({ id }) => id));
   const named = channelStore.epgSources
     .map((guide) => ({ ...guide, playlistIds: guide.playlistIds.filter((id) => enabled.has(id)) }))
     .filter(({ playlistIds }) => playlistIds.length > 0);
-  if (!manualUrl || named.some(({ url }) => url === manualUrl)) return named;
-  return [{ url: manualUrl, playlistIds: [], kind: 'manual' }, ...named];
+  return withOwnGuide(named, manualUrl);
 }
 
 /** The name that a guide gives itself, else its sources; what guides share is told apart by their owners. */

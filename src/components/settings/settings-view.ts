@@ -15,7 +15,7 @@ import {
 } from '../setup/picker-configs';
 import { ChecklistPicker } from '../toolkit/checklist-picker';
 import { ConfirmationPrompt } from '../toolkit/confirmation-prompt';
-import { query } from '../toolkit/elements';
+import { focusableAt, query } from '../toolkit/elements';
 import { chooseToggleOption, Dropdowns, showDropdownValue } from '../toolkit/form-controls';
 import { bindFormKeys, openField } from '../toolkit/form-keys';
 import type { SafeMarkup } from '../toolkit/html';
@@ -277,7 +277,7 @@ export class SettingsView implements AppView {
     if (!(target instanceof Element)) return;
     const { openMenu } = this.dropdowns;
     if (openMenu && !openMenu.parentElement!.contains(target)) this.dropdowns.close();
-    const element = target.closest<HTMLElement>('[data-focusable]');
+    const element = focusableAt(target);
     if (!element) return;
     this.nav.focus(element);
     this.activate(element);

@@ -102,8 +102,8 @@ function cardMarkup(
     data-id="${source.id}">
     ${fields}
     <div class="source-foot">
-      ${controlButtonMarkup(html`data-source-action=\"check\"`, translate('settings.check'))}
-      ${controlButtonMarkup(html`data-source-action=\"remove\"`, translate('common.remove'))}
+      ${controlButtonMarkup(html`data-source-action="check"`, translate('settings.check'))}
+      ${controlButtonMarkup(html`data-source-action="remove"`, translate('common.remove'))}
       <p class="source-status ${status.kind && `is-${status.kind}`}" data-status-for="${source.id}"
         role="status">${status.text}</p>
     </div>

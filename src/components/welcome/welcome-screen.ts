@@ -11,7 +11,7 @@ import { StorageService } from '../../services/storage/storage-service';
 import type { XtreamCredentials } from '../../services/streams/xtream-urls';
 import { askForAccount } from '../../services/xtream/xtream-client';
 import { accountProblem } from '../../services/xtream/xtream-records';
-import { hideElement, query, queryAll, showElement } from '../toolkit/elements';
+import { focusableAt, hideElement, query, queryAll, showElement } from '../toolkit/elements';
 import { bindFormKeys, openField } from '../toolkit/form-keys';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
@@ -317,7 +317,7 @@ export class WelcomeScreen {
     const nav = new SpatialNavigator(content);
     bindFormKeys(nav);
     root.addEventListener('click', ({ target }) => {
-      const element = (target as Element).closest<HTMLElement>('[data-focusable]');
+      const element = focusableAt(target);
       if (!element) return;
       nav.focus(element);
       this.activate(element);

@@ -137,6 +137,12 @@ export interface EpgSource {
   offsetMinutes?: number;
 }
 
+/** The viewer's own guide comes first, unless a source names the same one. */
+export function withOwnGuide(sources: readonly EpgSource[], ownUrl: string): readonly EpgSource[] {
+  if (!ownUrl || sources.some(({ url }) => url === ownUrl)) return sources;
+  return [{ url: ownUrl, playlistIds: [], kind: 'manual' }, ...sources];
+}
+
 /** One source as the source tabs show it. */
 export interface PlaylistTab {
   id: string;

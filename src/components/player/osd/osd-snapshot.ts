@@ -22,7 +22,6 @@ import { isLive, type PlayerState, shownPosition } from '../player-state';
 import type { Seeking } from '../seeking';
 import { type OsdButton, osdButtons } from './osd-buttons';
 
-/** Everything the on-screen display draws, taken anew for each drawing. */
 export interface OsdSnapshot {
   /** Duration is NaN until it is known and infinite for live streams. */
   playback: { position: number; duration: number; paused: boolean } | null;

@@ -2,14 +2,13 @@
 
 import { currentLocale, translate } from '../../../i18n/translate';
 import { channelStore } from '../../../services/channels/channel-store';
-import { homeCountry } from '../../../services/channels/countries';
 import { groupIconMarkup } from '../../../services/channels/group-icons';
-import { regionLabel } from '../../../services/channels/group-label';
 import { recentlyWatched } from '../../../services/channels/recently-watched';
+import { Memo } from '../../../services/memo';
 import { RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import { countInGroup } from '../../../services/stations/category-stations';
 import { StorageService } from '../../../services/storage/storage-service';
-import { builtinEntries, type GroupEntry, providerGroupEntries } from '../../channels/group-entries';
+import { builtinEntries, flatCategoryEntries } from '../../channels/group-entries';
 import { html, raw, type SafeMarkup } from '../../toolkit/html';
 import type { DrawItem, LongList } from '../../toolkit/long-list';
 
@@ -24,22 +23,19 @@ export interface SidebarGroup {
 
 /** The groups of a source, or of all with ''. Kept until something they are made from changes. */
 export class SidebarGroups {
-  private groups: readonly SidebarGroup[] = [];
-  private key: readonly unknown[] = [];
+  private memo = new Memo<readonly SidebarGroup[]>();
 
   of(playlistId: string): readonly SidebarGroup[] {
+    const { channels, groupsRevision } = channelStore;
     const view = StorageService.getLiveCategoryView();
-    const key = [channelStore.channels, playlistId, channelStore.groupsRevision, currentLocale(), view];
-    if (key.some((part, place) => part !== this.key[place])) {
-      this.groups = listGroups(playlistId || undefined, view === 'simple');
-      this.key = key;
-    }
-    return this.groups;
+    return this.memo.get([channels, groupsRevision, playlistId, currentLocale(), view], () =>
+      listGroups(playlistId || undefined),
+    );
   }
 
   /** Favourites and what was watched last change without the list. */
   forget(): void {
-    this.key = [];
+    this.memo = new Memo();
   }
 }
 
@@ -57,14 +53,9 @@ function widestGroup(groups: readonly SidebarGroup[]): SidebarGroup | undefined 
   return widest;
 }
 
-function listGroups(playlistId: string | undefined, isSimple: boolean): SidebarGroup[] {
-  const categories: GroupEntry[] = isSimple
-    ? channelStore
-        .getSimpleCategories(playlistId, homeCountry())
-        .filter(({ depth }) => depth < 2)
-        .map((category) => ({ id: category.id, label: regionLabel(category), depth: category.depth }))
-    : providerGroupEntries(channelStore.getGroupsForPlaylist(playlistId));
-  return [...builtinEntries(false), ...categories].map(({ id, label, builtin, depth }) => ({
+function listGroups(playlistId: string | undefined): SidebarGroup[] {
+  const entries = [...builtinEntries(false), ...flatCategoryEntries(playlistId)];
+  return entries.map(({ id, label, builtin, depth }) => ({
     id,
     label,
     builtin,
