@@ -49,12 +49,12 @@ export function polygon(...points: Point[]): string {
   return `M${points.map(pair).join('L')}Z`;
 }
 
-export function heightAt(line: readonly Point[], x: number): number {
+function heightAt(line: readonly Point[], x: number): number {
   return line.find(([px]) => px >= x)?.[1] ?? HEIGHT;
 }
 
 /** A conifer standing at a point. */
-export function pine(random: Random, [x, y]: Point, height: number): string {
+function pine(random: Random, [x, y]: Point, height: number): string {
   const tiers = 9;
   const side = (direction: 1 | -1) =>
     Array.from({ length: tiers }, (_, tier): Point[] => {
