@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const PROGRAM = '../dist/main.js';
 const SOURCES = [
-  ...['src', 'css', 'assets', 'desktop', 'index.html', 'package-lock.json', '.env'],
+  ...['src', 'css', 'assets', 'desktop', 'index.html', 'package.json', 'package-lock.json', '.env'],
   ...['vite.config.ts', 'vite.desktop.config.ts'],
 ];
 
