@@ -442,7 +442,9 @@ export class ChannelList implements AppView {
       },
       true,
     );
-    document.addEventListener('loadedmetadata', ({ target }) => this.showResolution(target), true);
+    for (const event of ['loadedmetadata', 'resize']) {
+      document.addEventListener(event, ({ target }) => this.showResolution(target), true);
+    }
   }
 
   private onPointerLeave(element: EventTarget | null): void {

@@ -72,7 +72,10 @@ export function bindVideoEvents(
     if (state.catchupInfo) state.playback.catchupVariantConfirmed = true;
     redrawOsd(); // it may have been paused before there was a picture
   });
-  on('resize', redrawOsd);
+  on('resize', () => {
+    savePictureSize(state, video); // a stream may begin small
+    redrawOsd();
+  });
   video.audioTracks?.addEventListener('addtrack', () => tracks.applyNativeAudioSelection(), { signal });
   video.textTracks.addEventListener('addtrack', () => tracks.applyNativeSubtitleSelection(), { signal });
 

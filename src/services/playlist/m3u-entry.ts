@@ -97,7 +97,7 @@ function makeChannel(
 ): Channel {
   const id = firstText(values, fields.id);
   const channel = newChannel(
-    firstText(values, fields.name) || text.slice(titleStart).trim() || id || 'Unknown',
+    firstText(values, fields.name).trim() || text.slice(titleStart).trim() || id || 'Unknown',
   );
   channel.id = id;
   channel.logo = firstText(values, fields.logo);

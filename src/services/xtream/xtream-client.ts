@@ -234,7 +234,7 @@ export function playlistFromLiveCatalog(
   const channels = streams.map((stream): Channel => {
     const url = httpUrlOrEmpty(stream.directSource) || xtreamLiveUrl(credentials, stream.streamId, output);
     return {
-      ...newChannel(stream.name || stream.streamId, url),
+      ...newChannel(stream.name.trim() || stream.streamId, url),
       id: stream.epgChannelId || stream.streamId,
       logo: stream.icon,
       group: categoryNames.get(stream.categoryId) || UNCATEGORIZED_GROUP,
