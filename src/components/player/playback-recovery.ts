@@ -6,6 +6,7 @@ import { createLogger } from '../../services/log/logger';
 import { versionIndexes } from '../../services/stations/stations';
 import { redactStreamUrl } from '../../services/streams/redact-stream-url';
 import { urlExtension } from '../../services/streams/stream-type';
+import { RetryPause } from '../../services/timing/retry-pause';
 import { elementFields, playedSeconds } from './media-state';
 import type { PlayerController } from './player-controller';
 import { isLive, type PlayerState } from './player-state';
@@ -292,7 +293,8 @@ export class PlaybackRecovery {
       this.restart(chosen);
       this.player.say(translate('player.reconnecting'));
     };
-    setTimeout(() => void check(), isLate ? LATE_RETURN_CHECK_MS : RETURN_CHECK_MS);
+    const pause = isLate ? LATE_RETURN_CHECK_MS : RETURN_CHECK_MS;
+    void new RetryPause(pause, pause).wait(playback.over).then(check);
   }
 
   /** Once for each playback; a channel that never failed gets no record. */
