@@ -19,6 +19,7 @@ import {
 } from './catalog-index';
 import { categoryPrefs, lockedOverrideIds, setCategoriesLocked, setCategoryHidden } from './category-prefs';
 import { readCatalogIndex } from './stored-index';
+import { cachedSeriesCategories } from './xtream-lists';
 
 vi.mock('./stored-index', { spy: true });
 
@@ -200,6 +201,25 @@ test('nothing is left of an account that is another provider’s now', async () 
   expect(await listCatalogCacheKeys('a')).toEqual(['ab|vod_categories']);
   await serve([series(9, '1')]);
   expect(names(await getCatalogIndex(ACCOUNT, 'series'))).toEqual(['9 in 1']);
+});
+
+test('hidden, locked and sorted categories keep to their names when their provider numbers them anew', async () => {
+  const listOf = (...named: string[]) =>
+    named.map((category_name, i) => ({ category_id: `${i + 1}`, category_name }));
+  await serve(ALL, {}, listOf('Drama', 'Comedy', 'Crime', 'Crime'));
+  await cachedSeriesCategories(ACCOUNT, AbortSignal.timeout(9000));
+  setCategoryHidden('a', 'series', '1', true);
+  setCategoriesLocked('a', 'series', ['2', '4'], true);
+  vi.setSystemTime(Date.now() + DAY);
+  await serve([series(1, '1'), series(2, '2'), series(3, '3')], {}, listOf('Comedy', 'Drama', 'Crime'));
+  for (let i = 0; i < 2; i++) {
+    expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '3 in 3']);
+    expect(Object.fromEntries(categoryPrefs('a', 'series').overrides)).toEqual({
+      1: { locked: true },
+      2: { hidden: true },
+      4: { locked: true }, // perhaps back tomorrow
+    });
+  }
 });
 
 test('another provider’s categories are hidden and locked by their names, not by the numbers of the one before', async () => {

@@ -38,7 +38,7 @@ import {
   wholeListingFailed,
   wholeListingInterrupted,
 } from './provider-memory';
-import { fileCategoriesByName, hasCategoriesByName } from './renumbered-categories';
+import { fileCategoriesByName, hasCategoryPrefs } from './renumbered-categories';
 import { followRenumbered, keepFiledTitles, readFiledTitles } from './renumbered-titles';
 import { catalogIndexKey, readCatalogIndex, readIndexHead, storeCatalogIndex } from './stored-index';
 import { forgetLockedIndexes } from './visible-index';
@@ -333,7 +333,7 @@ async function readFromProvider(
 ): Promise<CatalogIndexResult & { entries: CatalogIndexEntry[]; hiddenIds: string[] }> {
   const credentials = sourceCredentials(source);
   if (!credentials) throw new Error('Only accounts have films and series');
-  if (hasCategoriesByName(source.id, kind)) {
+  if (hasCategoryPrefs(source.id, kind)) {
     const list = kind === 'movies' ? cachedVodCategories : cachedSeriesCategories;
     await list(source, new AbortController().signal).catch(() => []); // the next reading tries again
   }

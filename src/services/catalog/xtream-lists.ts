@@ -21,20 +21,14 @@ import type {
   XtreamVodInfo,
   XtreamVodStream,
 } from '../xtream/xtream-records';
-import { CATEGORY_LISTS, findCategoriesByName } from './renumbered-categories';
+import type { CatalogKind } from './catalog-entry';
+import { CATEGORY_LISTS, followCategories } from './renumbered-categories';
 import { followRenumberedEpisodes } from './renumbered-titles';
 
 const log = createLogger('Catalog');
 
-export async function cachedVodCategories(
-  source: PlaylistSource,
-  signal: AbortSignal,
-): Promise<XtreamCategory[]> {
-  const categories = await cachedCatalogList(`${source.id}|${CATEGORY_LISTS.movies}`, signal, () =>
-    clientOf(source).getVodCategories(signal),
-  );
-  findCategoriesByName(source.id, 'movies', categories);
-  return categories;
+export function cachedVodCategories(source: PlaylistSource, signal: AbortSignal): Promise<XtreamCategory[]> {
+  return cachedCategories(source, 'movies', signal, () => clientOf(source).getVodCategories(signal));
 }
 
 export function cachedVodStreams(
@@ -57,15 +51,11 @@ export function cachedVodInfo(
   );
 }
 
-export async function cachedSeriesCategories(
+export function cachedSeriesCategories(
   source: PlaylistSource,
   signal: AbortSignal,
 ): Promise<XtreamCategory[]> {
-  const categories = await cachedCatalogList(`${source.id}|${CATEGORY_LISTS.series}`, signal, () =>
-    clientOf(source).getSeriesCategories(signal),
-  );
-  findCategoriesByName(source.id, 'series', categories);
-  return categories;
+  return cachedCategories(source, 'series', signal, () => clientOf(source).getSeriesCategories(signal));
 }
 
 export function cachedSeries(
@@ -92,6 +82,17 @@ export async function cachedSeriesInfo(
   );
   if (info) followRenumberedEpisodes(source.id, seriesId, info);
   return info;
+}
+
+async function cachedCategories(
+  { id }: PlaylistSource,
+  kind: CatalogKind,
+  signal: AbortSignal,
+  fetch: () => Promise<XtreamCategory[]>,
+): Promise<XtreamCategory[]> {
+  const categories = await cachedCatalogList(`${id}|${CATEGORY_LISTS[kind]}`, signal, fetch);
+  followCategories(id, kind, categories);
+  return categories;
 }
 
 /** Listed before its first episode is there, or by a provider in trouble: the next look may find some. */
