@@ -69,6 +69,7 @@ export class ProviderMoods {
     this.name = `${what} (${place})`;
     this.until = Date.now() + 15_000 + this.roll() * 45_000;
   }
+
   private answer(answer: Answer | null): void {
     for (const provider of this.providers) {
       for (const pattern of this.patterns) provider.answer(pattern, answer);

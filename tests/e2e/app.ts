@@ -17,7 +17,7 @@
  *   await app.kill();                                       // the browser dies; app.start() opens it again
  *   const again = await openApp({ page: '/tmp/out-me' });   // another build than dist/app
  *
- * Run one file:  npx vite build && npx vitest run --project e2e tests/e2e/start.e2e.ts
+ * Run one file:  npx vite build && npx vitest run --project e2e tests/e2e/guide.e2e.ts
  * ORVU_APP_DIR names another build folder for a whole run.
  */
 
@@ -57,6 +57,7 @@ const KEYS: Record<string, string> = {
   play: 'Space',
 };
 
+const SAMPLE = { id: 'pltest', name: 'Sample' };
 const SCREENSHOTS = join(tmpdir(), 'orvu-screenshots');
 const PATIENCE = 30_000;
 
@@ -74,20 +75,24 @@ const isPlaying = (place: Place | undefined) => {
 
 /** A profile that already watches this playlist, past the Welcome screen; with more settings when the test needs them. */
 export function withPlaylist(url: string, more: OpenOptions['stored'] = {}): Pick<OpenOptions, 'stored'> {
-  return withSource({ url, source: 'url' }, more);
+  return withSource({ ...SAMPLE, url, source: 'url' }, more);
 }
 
 /** The same with the provider's account, which has films and series, too. */
 export function withAccount(
-  { server: url, ...xtream }: Provider['account'],
+  account: Provider['account'],
   more: OpenOptions['stored'] = {},
 ): Pick<OpenOptions, 'stored'> {
-  return withSource({ url, source: 'xtream', xtream }, more);
+  return withSource(accountSource(account), more);
+}
+
+/** The account as the application stores it. */
+export function accountSource({ server: url, ...xtream }: Provider['account']): object {
+  return { ...SAMPLE, url, source: 'xtream', xtream };
 }
 
 function withSource(source: object, more: OpenOptions['stored']): Pick<OpenOptions, 'stored'> {
-  const playlists = [{ id: 'pltest', name: 'Sample', ...source }];
-  return { stored: { playlists, first_run_setup_done: true, ...more } };
+  return { stored: { playlists: [source], first_run_setup_done: true, ...more } };
 }
 
 export async function openApp(options: OpenOptions = {}): Promise<App> {

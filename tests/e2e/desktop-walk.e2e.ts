@@ -1,14 +1,12 @@
 import { expect, test } from 'vitest';
 import { FILMS } from '../provider/library.ts';
-import { openApp } from './app.ts';
-import { findPart } from './part.ts';
+import { openApp, withAccount } from './app.ts';
 import { sampleProvider } from './sample.ts';
+import { openFilmPage } from './shortcuts.ts';
 
 test('the desktop knows nothing of televisions: no service beside it is asked, and no log speaks of one', async () => {
   const provider = await sampleProvider();
-  const { server: url, ...xtream } = provider.account;
-  const account = { id: 'pltest', name: 'Sample', url, source: 'xtream', xtream };
-  const app = await openApp({ stored: { playlists: [account], first_run_setup_done: true } });
+  const app = await openApp(withAccount(provider.account));
   const asked = new Set<string>();
   app.page.context().on('request', (request) => asked.add(new URL(request.url()).host));
   await app.page.reload();
@@ -21,12 +19,7 @@ test('the desktop knows nothing of televisions: no service beside it is asked, a
   await app.press('3');
   await app.playing('full screen');
 
-  const sections = await findPart(app, 'openCatalogTitle');
-  const { id, title: displayName, container: ext } = FILMS[0]!;
-  const copy = { id, name: displayName, categoryId: '', ext, tmdbId: '', dedupKey: id, icon: '', addedAt: 0 };
-  const facts = { canonicalName: '', backdrop: '', poster: '', overview: '', originalLanguage: 'en' };
-  const group = { key: id, displayName, genres: [], keywords: [], tmdbId: '', versions: [copy], ...facts };
-  await sections('openCatalogTitle', account, 'movies', group);
+  await openFilmPage(app, provider, FILMS[0]!);
   await expect.poll(() => app.focused()).toBe('Play');
   await app.press('ok');
   await app.playing('full screen');

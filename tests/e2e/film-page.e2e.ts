@@ -1,40 +1,19 @@
 import { expect, test } from 'vitest';
 import { FILMS } from '../provider/library.ts';
 import type { Provider } from '../provider/provider.ts';
-import { type App, openApp } from './app.ts';
+import { type App, openApp, withAccount } from './app.ts';
 import { findPart } from './part.ts';
 import { sampleProvider } from './sample.ts';
+import { openFilmPage } from './shortcuts.ts';
 
 const film = FILMS.find(({ container }) => container === 'mkv')!;
 
 /** The page of a Matroska film for somebody who reads German, as one of its text tracks is; its provider has no facts and no files beside it. */
 async function openFilm(provider: Provider): Promise<App> {
   provider.answer('/player_api.php?*get_vod_info*', { body: '{}' });
-  const { server: url, ...xtream } = provider.account;
-  const account = { id: 'pltest', name: 'Sample', url, source: 'xtream', xtream };
-  const stored = { playlists: [account], first_run_setup_done: true, subtitle_lang_priority: ['de'] };
-  const app = await openApp({ stored });
+  const app = await openApp(withAccount(provider.account, { subtitle_lang_priority: ['de'] }));
   await app.see('[data-live-group-key]');
-  const sections = await findPart(app, 'openCatalogTitle');
-  const { id, title: name, container: ext } = film;
-  const copy = { id, name, categoryId: '', ext, tmdbId: '', dedupKey: `id:${id}`, icon: '', addedAt: 0 };
-  const unknown = {
-    tmdbId: '',
-    canonicalName: '',
-    backdrop: '',
-    poster: '',
-    overview: '',
-    originalLanguage: 'en',
-  };
-  const group = {
-    ...unknown,
-    key: `id:${id}`,
-    displayName: name,
-    genres: [],
-    keywords: [],
-    versions: [copy],
-  };
-  await sections('openCatalogTitle', account, 'movies', group);
+  await openFilmPage(app, provider, film);
   await app.see('.detail-scroll');
   return app;
 }

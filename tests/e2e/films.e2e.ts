@@ -2,19 +2,14 @@ import { expect, test } from 'vitest';
 import { openApp, withPlaylist } from './app.ts';
 import { findPart } from './part.ts';
 import { sampleProvider } from './sample.ts';
+import { playTitle } from './shortcuts.ts';
 
 test('a film goes on where it was left, and quick presses add up, however slow its server is', async () => {
   const provider = await sampleProvider();
   provider.answer('/movie/*', { delayMs: 500, bytesPerSecond: 50_000, chunkBytes: 8192 });
   const app = await openApp(withPlaylist(provider.playlistUrl));
-  const film = {
-    ...{ url: `${provider.url}/movie/alice/s3cret/2001.mp4`, title: 'The Long Tide', poster: '' },
-    ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', subtitles: [], versionTag: '' },
-  };
   const play = async (resumeSecs: number) => {
-    await app.see('[data-live-group-key]');
-    const catalogue = await findPart(app, 'onPlayVod');
-    await catalogue('onPlayVod', { ...film, resumeSecs });
+    await playTitle(app, provider, { resumeSecs });
     await app.playing('full screen');
     await app.press('play'); // and so pauses
   };
@@ -31,7 +26,7 @@ test('a film goes on where it was left, and quick presses add up, however slow i
   await app.restart();
   await app.see('[data-live-group-key]');
   const storage = await findPart(app, 'getResume', 'setResume');
-  const kept = (await storage('getResume', film.accountId, film.kind, film.itemId)) as { position: number };
+  const kept = (await storage('getResume', 'pltest', 'vod', '2001')) as { position: number };
   expect(kept.position).toBeCloseTo(start + 30, 0);
   const began = Date.now();
   await play(kept.position);

@@ -1,19 +1,12 @@
 import { expect, test } from 'vitest';
 import { openApp } from './app.ts';
 import { sampleProvider } from './sample.ts';
+import { addFirstPlaylist } from './shortcuts.ts';
 
 test('from an empty profile to a channel that plays, and it is all there the next evening', async () => {
   const provider = await sampleProvider();
   const app = await openApp();
-  await app.see('Welcome to Orvu IPTV');
-  await app.press('ok');
-  await app.see('Your IPTV service');
-  await app.press('up', 'right', 'ok', 'down', 'ok');
-  await app.type(`${provider.playlistUrl}&output=ts`);
-  await app.press('Enter', 'ok');
-  await app.see('Step 1 of');
-  await app.press('back');
-  await app.see('All set.');
+  await addFirstPlaylist(app, `${provider.playlistUrl}&output=ts`);
 
   // "Meridian World" has one version only: OK shows it in the preview, OK again on the whole screen.
   await app.see('[data-live-group-key]');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type App, openApp, withPlaylist } from './app.ts';
-import { findPart } from './part.ts';
 import { buildFor, sampleProvider } from './sample.ts';
+import { playTitle } from './shortcuts.ts';
 
 /** The first line of the subtitle that shows; the sample files name their release in it. */
 const shownFile = (app: App) =>
@@ -18,17 +18,8 @@ test('a film finds its subtitles, the viewer chooses others, and those are back 
     ...withPlaylist(provider.playlistUrl, { subtitle_lang_priority: ['de', 'en'] }),
   });
   const play = async () => {
-    await app.see('[data-live-group-key]');
-    const catalogue = await findPart(app, 'onPlayVod');
-    await catalogue('onPlayVod', {
-      ...{
-        url: `${provider.url}/movie/alice/s3cret/2001.mp4`,
-        title: 'EN - The Long Tide (1996)',
-        poster: '',
-      },
-      ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', subtitles: [], versionTag: '' },
-      searchMeta: { tmdbId: 51_001 },
-    });
+    const searchMeta = { tmdbId: 51_001 };
+    await playTitle(app, provider, { title: 'EN - The Long Tide (1996)', searchMeta });
     await app.playing('full screen');
   };
   await play();

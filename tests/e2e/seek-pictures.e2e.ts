@@ -1,20 +1,19 @@
 import { expect, test } from 'vitest';
+import type { VodPlayback } from '../../src/services/catalog/vod-playback.ts';
 import { openApp, withPlaylist } from './app.ts';
-import { findPart } from './part.ts';
 import { sampleProvider } from './sample.ts';
+import { playTitle } from './shortcuts.ts';
 
 test('seeking shows the picture of that minute, and nothing is read for it once the episode plays', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(provider.playlistUrl));
-  const episode = (itemId: string, title: string, size = '') => ({
+  const episode = (itemId: string, title: string, size = ''): VodPlayback => ({
     ...{ url: `${provider.url}/series/alice/s3cret/${itemId}.mkv${size}`, title, poster: '' },
     ...{ accountId: 'pltest', itemId, kind: 'episode', subtitles: [], versionTag: '' },
   });
   const next = episode('40012', 'Harbour Street - S01E02', '?megabytes=75');
-  await app.see('[data-live-group-key]');
-  const catalogue = await findPart(app, 'onPlayVod');
   const first = episode('40011', 'Harbour Street - S01E01');
-  await catalogue('onPlayVod', { ...first, resumeSecs: 355, episodeQueue: [next] });
+  await playTitle(app, provider, { ...first, resumeSecs: 355, episodeQueue: [next] });
   await app.see('.episode-next-prompt');
   await app.waitFor('the end of the episode', () => document.querySelector('video')?.ended);
   await expect.poll(() => app.console.join('\n')).toContain('event=preview.strip.ready');

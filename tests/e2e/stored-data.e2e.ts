@@ -3,6 +3,7 @@ import { streamKey } from '../../src/services/sources/stream-keys.ts';
 import { type App, openApp, withPlaylist } from './app.ts';
 import { findPart } from './part.ts';
 import { sampleProvider } from './sample.ts';
+import { addFirstPlaylist } from './shortcuts.ts';
 
 const FAVORITES = '[data-group="builtin:favorites"]';
 
@@ -56,15 +57,7 @@ test('edits and favourites stay with their channels when the provider changes it
 test('a browser that is killed right after the first source was added still has it', async () => {
   const provider = await sampleProvider();
   const app = await openApp();
-  await app.see('Welcome to Orvu IPTV');
-  await app.press('ok');
-  await app.see('Your IPTV service');
-  await app.press('up', 'right', 'ok', 'down', 'ok');
-  await app.type(provider.playlistUrl);
-  await app.press('Enter', 'ok');
-  await app.see('Step 1 of');
-  await app.press('back');
-  await app.see('All set.');
+  await addFirstPlaylist(app, provider.playlistUrl);
   await app.see('Meridian World');
   await app.kill();
   await app.start();

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { type App, openApp, withPlaylist } from './app.ts';
 import { findPart } from './part.ts';
 import { sampleProvider } from './sample.ts';
+import { playTitle } from './shortcuts.ts';
 
 /** Lines on the screen, with the second at which the first of them began. */
 const shownLines = ({ page }: App) =>
@@ -30,19 +31,13 @@ test('a film shows German by itself; the viewer moves the lines, and "Off" is re
   const file = (id: string, lang: string, name: string) => {
     return { id, name: '', lang, url: `${provider.url}/subtitles/${name}` };
   };
-  const film = {
-    ...{ url: `${provider.url}/movie/alice/s3cret/2001.mp4`, title: 'The Long Tide', poster: '' },
-    ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', versionTag: '', originalLanguage: 'en' },
-    subtitles: [
-      file('1', 'en', 'english.srt'),
-      file('2', 'de', 'german.srt'),
-      file('3', 'de', 'damaged.srt'),
-    ],
-  };
+  const subtitles = [
+    file('1', 'en', 'english.srt'),
+    file('2', 'de', 'german.srt'),
+    file('3', 'de', 'damaged.srt'),
+  ];
   const play = async () => {
-    await app.see('[data-live-group-key]');
-    const catalogue = await findPart(app, 'onPlayVod');
-    await catalogue('onPlayVod', { ...film, resumeSecs: 33 });
+    await playTitle(app, provider, { originalLanguage: 'en', subtitles, resumeSecs: 33 });
     await pauseAt(app, 33);
   };
   await play();
@@ -122,13 +117,8 @@ test('the lines of a live channel stay two seconds late, also when the viewer re
 test('an ASS file stands on the picture as its author laid it out: a turned yellow sign above white speech', async () => {
   const provider = await sampleProvider();
   const app = await openApp(withPlaylist(provider.playlistUrl, LANGUAGES));
-  await app.see('[data-live-group-key]');
-  const catalogue = await findPart(app, 'onPlayVod');
-  await catalogue('onPlayVod', {
-    ...{ url: `${provider.url}/movie/alice/s3cret/2001.mp4`, title: 'The Long Tide', poster: '' },
-    ...{ accountId: 'pltest', itemId: '2001', kind: 'vod', versionTag: '', resumeSecs: 33 },
-    subtitles: [{ id: '1', name: '', lang: 'en', url: `${provider.url}/subtitles/signs.ass` }],
-  });
+  const subtitles = [{ id: '1', name: '', lang: 'en', url: `${provider.url}/subtitles/signs.ass` }];
+  await playTitle(app, provider, { subtitles, resumeSecs: 33 });
   await pauseAt(app, 37);
   /** How many pixels of each colour the upper and the lower half have. */
   const colours = () =>

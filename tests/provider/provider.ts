@@ -19,6 +19,7 @@ import { listen } from '../../desktop/app-server.ts';
 import { type Answer, AnswerTable } from './answers.ts';
 import { createRequestHandler } from './request-handler.ts';
 import { RequestLog } from './request-log.ts';
+import { credentialQuery } from './xtream-api.ts';
 
 export type { Answer } from './answers.ts';
 export type { LoggedRequest } from './request-log.ts';
@@ -93,7 +94,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Prov
     socket.on('close', () => sockets.delete(socket));
   });
   const url = `http://127.0.0.1:${await listen(server, port)}`;
-  const credentials = `username=${encodeURIComponent(username)}&password=${encodeURIComponent(password)}`;
+  const credentials = credentialQuery({ username, password });
   return {
     url,
     account: { server: url, username, password },

@@ -51,8 +51,9 @@ const home = () => container.querySelector('.genre-home');
 
 test('leaving and entering again during the first build ends on the home, and the next visit shows it at once', async () => {
   await setAnswer('/player_api.php', { delayMs: 300 });
+  asked.mockClear();
   const first = view.open(account('a'));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   view.deactivate();
   const second = view.open(account('a'));
   await expect.poll(home).not.toBeNull();

@@ -1,17 +1,14 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/channels.css';
-import '../../../css/channel-list.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelStore } from '../../services/channels/channel-store';
 import { recentlyWatched } from '../../services/channels/recently-watched';
 import { epgStore } from '../../services/guide/epg-store';
-import { type Channel, FAVORITES, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
+import { FAVORITES, newChannel, RECENTLY_WATCHED } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import { html } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
-import { ChannelList } from './channel-list';
+import type { ChannelList } from './channel-list';
+import { drawn, openChannelList, showChannels } from './channel-list.fixture';
 import type { CreateListEditor, ListEditor, ListEditorHooks } from './list-editor';
 import { LivePreview } from './live-preview';
 
@@ -29,13 +26,11 @@ beforeEach(async () => {
   await StorageService.clearUserData();
   played = [];
   vi.clearAllMocks();
-  list = newList();
+  openList();
 });
 
-function newList(createEditor?: CreateListEditor): ChannelList {
-  document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
-  container = document.querySelector<HTMLElement>('.view')!;
-  return new ChannelList(container, {
+function openList(createEditor?: CreateListEditor): void {
+  ({ list, container } = openChannelList({
     onChannelSelect: (index, _catchup, _scope, mode = 'full') => {
       played.push(`${index} ${mode}`);
       list.setPlaying(index);
@@ -43,10 +38,8 @@ function newList(createEditor?: CreateListEditor): ChannelList {
     },
     onStopPreview: stopPreview,
     onPreviewLayout: layOut,
-    onReload: () => {},
-    onEpgMappingChanged: () => {},
     createEditor,
-  });
+  }));
 }
 
 afterEach(() => {
@@ -54,19 +47,6 @@ afterEach(() => {
   vi.restoreAllMocks();
   document.querySelector('.channel-version-picker')?.remove();
 });
-
-/** Puts channels written as "group > name" into the store. */
-async function showChannels(...lines: string[]): Promise<Channel[]> {
-  const channels = lines.map((line, i) => {
-    const [group = '', name = ''] = line.split(' > ');
-    return { ...newChannel(name, `http://tv.example/${i}.ts`), group };
-  });
-  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
-  return channels;
-}
-
-/** The list is drawn once a frame. */
-const drawn = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 async function open(): Promise<void> {
   list.highlightEntryPoint();
@@ -405,7 +385,7 @@ test('an editor sees each channel by itself, marks rows that don’t know it, an
     takeRefocusKey: (key) => refocus ?? key,
     renderFooter: () => html`<footer>Done</footer>`,
   };
-  list = newList((_container, _navigator, given) => {
+  openList((_container, _navigator, given) => {
     hooks = given;
     const nothing = () => null;
     return new Proxy(editor, { get: (known, name) => Reflect.get(known, name) ?? nothing }) as ListEditor;

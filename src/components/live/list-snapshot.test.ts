@@ -1,7 +1,3 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/channels.css';
-import '../../../css/channel-list.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { clearAllCaches, waitForCacheQueue } from '../../services/cache/cache-storage';
 import { readCatalogCache } from '../../services/cache/category-caches';
@@ -13,7 +9,8 @@ import { newChannel } from '../../services/playlist/channel';
 import { streamKey } from '../../services/sources/stream-keys';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
-import { ChannelList } from './channel-list';
+import type { ChannelList } from './channel-list';
+import { drawn, openChannelList } from './channel-list.fixture';
 
 const numbered = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, i) => ({
@@ -50,17 +47,11 @@ beforeEach(async () => {
 });
 
 function openPage(): void {
-  document.body.innerHTML = '<div class="view" style="top:96px;height:984px"></div>';
-  container = document.querySelector<HTMLElement>('.view')!;
   played = [];
   loading = new AbortController();
-  list = new ChannelList(container, {
+  ({ list, container } = openChannelList({
     onChannelSelect: (index, _catchup, _scope, mode = 'full') => void played.push(`${index} ${mode}`),
-    onStopPreview() {},
-    onPreviewLayout() {},
-    onReload() {},
-    onEpgMappingChanged() {},
-  });
+  }));
 }
 
 async function startAgain(): Promise<boolean> {
@@ -72,7 +63,6 @@ async function startAgain(): Promise<boolean> {
   return isShown;
 }
 
-const drawn = () => new Promise((resolve) => requestAnimationFrame(resolve));
 const texts = (selector: string) =>
   [...container.querySelectorAll(selector)].map(({ textContent }) =>
     textContent?.replace(/\s+/g, ' ').trim(),

@@ -14,7 +14,7 @@ import { EpisodePanel } from './menu/episode-panel';
 import { PlayerMenu } from './menu/player-menu';
 import { SubtitleOffsetOverlay } from './menu/subtitle-offset-overlay';
 import { PlayerOsd } from './osd/player-osd';
-import { channel, film, standInPlayer } from './player.fixture';
+import { channel, film, NEWS_ON_SCREEN, programme, standInPlayer } from './player.fixture';
 import { Sidebar } from './sidebar/sidebar';
 
 type Rgb = [red: number, green: number, blue: number];
@@ -31,30 +31,14 @@ beforeAll(async () => {
   const news = channel('News');
   const channels = [news, channel('Sport'), channel('Film')].map((one) => ({ ...one, group: 'Some group' }));
   await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
-  const now = Date.now();
-  const programme = {
-    start: now,
-    stop: now + 1,
-    title: 'Title',
-    description: 'About it',
-    category: '',
-    icon: '',
-  };
+  const start = Date.now();
+  const title = programme('Title', { start, stop: start + 1, description: 'About it' });
   new PlayerOsd(view, {
     getSnapshot: () => ({
-      playback: { position: 0, duration: Number.POSITIVE_INFINITY, paused: false },
-      starting: false,
-      message: '',
-      channel: news,
-      channelName: 'News',
-      channelNumber: 7,
-      catchup: null,
-      vodTitle: null,
-      vodVersion: '',
-      upNextSeconds: 0,
+      ...NEWS_ON_SCREEN,
       dvr: dvrState({ start: 0, end: 60, length: 60 }, 5, 10),
-      nowPlaying: programme,
-      upcoming: programme,
+      nowPlaying: title,
+      upcoming: title,
       streamInfo: {
         dimensions: '1 x 1',
         resolution: { label: '4K', tier: 'uhd' },
@@ -66,12 +50,10 @@ beforeAll(async () => {
         audio: '',
         subtitle: '',
       },
-      scrubPreview: null,
       buttons: [
         { id: 'volume', label: 'Volume', value: '5%' },
         { id: 'favorite', label: 'Favorite', active: true },
       ],
-      edgePanel: 'channels',
     }),
     onChange() {},
     canAutoReveal: () => true,

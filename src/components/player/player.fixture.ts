@@ -3,7 +3,9 @@
 import { vi } from 'vitest';
 import type { VodPlayback } from '../../services/catalog/vod-playback';
 import { channelStore } from '../../services/channels/channel-store';
+import type { Programme } from '../../services/guide/guide-types';
 import { type Channel, newChannel } from '../../services/playlist/channel';
+import type { OsdSnapshot } from './osd/osd-snapshot';
 import type { StreamLoader } from './player-controller';
 import { PlayerController } from './player-controller';
 import type { LoadOptions, PipelineCallbacks } from './stream/playback-pipeline';
@@ -169,6 +171,32 @@ export function film(name: string, more: Partial<VodPlayback> = {}): VodPlayback
     ...more,
   };
 }
+
+/** On for a minute. */
+export function programme(title: string, more: Partial<Programme> = {}): Programme {
+  return { start: 0, stop: 60_000, title, description: '', category: '', icon: '', ...more };
+}
+
+/** What the display shows of a channel that plays, without a guide and without buttons. */
+export const NEWS_ON_SCREEN: OsdSnapshot = {
+  playback: { position: 0, duration: Number.POSITIVE_INFINITY, paused: false },
+  starting: false,
+  message: '',
+  channel: channel('News'),
+  channelName: 'News',
+  channelNumber: 7,
+  catchup: null,
+  vodTitle: null,
+  vodVersion: '',
+  upNextSeconds: 0,
+  dvr: null,
+  nowPlaying: null,
+  upcoming: null,
+  streamInfo: null,
+  scrubPreview: null,
+  buttons: [],
+  edgePanel: 'channels',
+};
 
 export function video(): HTMLVideoElement {
   return document.querySelector('video')!;

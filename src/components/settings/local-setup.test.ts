@@ -1,14 +1,10 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/controls.css';
 import '../../../css/pairing.css';
-import '../../../css/settings.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setServicePort } from '../../services/companion/service-address';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { LocalSetup } from './local-setup';
-import { SettingsView } from './settings-view';
+import { openSettings } from './settings-page.fixture';
 
 const UPLOAD: PlaylistSource = {
   ...{ id: 'up', name: 'From the phone', url: 'http://127.0.0.1:4711/uploads/a.m3u' },
@@ -33,16 +29,8 @@ beforeEach(() => {
     const isRemoved = asked.includes('DELETE /uploads/a');
     return Response.json(String(url).endsWith('/info') ? INFO : isRemoved ? [] : [{ id, name, count }]);
   });
-  page = document.createElement('div');
-  page.id = 'view-settings';
-  page.className = 'view';
-  document.body.append(page);
-  const noop = () => {};
-  const view = new SettingsView(page, {
-    ...{ onSave: noop, onManageReminders: noop, onRunSetup: noop, onPhoneSource: noop },
-    isIdle: () => true,
-    onPlayback: () => () => {},
-  });
+  const { view, ...opened } = openSettings();
+  page = opened.page;
   view.localSetup = new LocalSetup(view);
   view.render();
 });

@@ -1,7 +1,3 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/controls.css';
-import '../../../css/settings.css';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { provider } from '../../../tests/provider/in-pages';
 import { categoryPrefs, lockedOverrideIds, setCategoriesLocked } from '../../services/catalog/category-prefs';
@@ -14,7 +10,8 @@ import { newChannel } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import { formatBytes, usedShare } from './cache-usage';
-import { SettingsView } from './settings-view';
+import { openSettings } from './settings-page.fixture';
+import type { SettingsView } from './settings-view';
 
 const ACCOUNT: PlaylistSource = {
   id: 'a',
@@ -32,19 +29,7 @@ beforeEach(() => {
   StorageService.clearAll();
   channelCustomization.setGroupsLocked(channelCustomization.lockedGroupKeys(), false);
   parentalLock.setPin('1234');
-  page = document.createElement('div');
-  page.id = 'view-settings';
-  page.className = 'view';
-  page.style.cssText = 'top: 96px; height: 984px';
-  document.body.append(page);
-  view = new SettingsView(page, {
-    onSave: () => {},
-    onManageReminders: () => {},
-    onRunSetup: () => {},
-    onPhoneSource: () => {},
-    isIdle: () => true,
-    onPlayback: () => () => {},
-  });
+  ({ view, page } = openSettings());
 });
 
 afterEach(() => {

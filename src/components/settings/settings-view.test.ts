@@ -1,7 +1,3 @@
-import '../../../css/tokens.css';
-import '../../../css/main.css';
-import '../../../css/controls.css';
-import '../../../css/settings.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { channelStore } from '../../services/channels/channel-store';
@@ -9,7 +5,8 @@ import type { EpgSource } from '../../services/playlist/channel';
 import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { StorageService } from '../../services/storage/storage-service';
 import type { KeyAction } from '../toolkit/key-action';
-import { type SettingsResult, SettingsView } from './settings-view';
+import { openSettings } from './settings-page.fixture';
+import type { SettingsResult, SettingsView } from './settings-view';
 
 const ACCOUNT: PlaylistSource = {
   id: 'a',
@@ -35,20 +32,8 @@ beforeAll(() => StorageService.init());
 beforeEach(() => {
   StorageService.clearAll();
   StorageService.setPlaylists([ACCOUNT, LINK]);
-  page = document.createElement('div');
-  page.id = 'view-settings';
-  page.className = 'view';
-  page.style.cssText = 'top: 96px; height: 984px';
-  document.body.append(page);
   results = [];
-  view = new SettingsView(page, {
-    onSave: (result) => results.push(result),
-    onManageReminders: () => {},
-    onRunSetup: () => {},
-    onPhoneSource: () => {},
-    isIdle: () => true,
-    onPlayback: () => () => {},
-  });
+  ({ view, page } = openSettings({ onSave: (result) => results.push(result) }));
   view.render();
 });
 

@@ -1,16 +1,14 @@
-import '../../../../css/tokens.css';
-import '../../../../css/main.css';
-import '../../../../css/channels.css';
-import '../../../../css/channel-list.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelCustomization } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
 import { epgStore } from '../../../services/guide/epg-store';
-import { FAVORITES, newChannel, RECENTLY_WATCHED } from '../../../services/playlist/channel';
+import { FAVORITES, RECENTLY_WATCHED } from '../../../services/playlist/channel';
 import { streamKey } from '../../../services/sources/stream-keys';
 import { StorageService } from '../../../services/storage/storage-service';
 import type { KeyAction } from '../../toolkit/key-action';
-import { ChannelList } from '../channel-list';
+import type { ChannelList } from '../channel-list';
+import { drawn, openChannelList, showChannels } from '../channel-list.fixture';
+import type { CreateListEditor } from '../list-editor';
 import { ChannelEditor } from './channel-editor';
 
 let container: HTMLElement;
@@ -25,33 +23,14 @@ beforeEach(async () => {
   await StorageService.clearUserData();
   channelCustomization.reset();
   StorageService.setLiveCategoryView('provider');
-  container = document.createElement('div');
-  container.className = 'view';
-  container.style.cssText = 'top:96px;height:984px';
-  document.body.append(container);
-  list = new ChannelList(container, {
-    onChannelSelect,
-    onStopPreview: () => {},
-    onPreviewLayout: () => {},
-    onReload: () => {},
-    onEpgMappingChanged: () => {},
-    createEditor: (...context) => new ChannelEditor(...context),
-  });
-  return () => {
-    list.exitEditMode();
-    container.remove();
-  };
+  const createEditor: CreateListEditor = (...context) => new ChannelEditor(...context);
+  ({ list, container } = openChannelList({ onChannelSelect, createEditor }));
+  return () => list.exitEditMode();
 });
-
-const drawn = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 /** Channels written as "group > name", in the store and on the screen, with the focus on the first. */
 async function open(...lines: string[]): Promise<string[]> {
-  const channels = lines.map((line) => {
-    const [group = '', name = ''] = line.split(' > ');
-    return { ...newChannel(name, `http://tv.example/${name}.ts`), group };
-  });
-  await channelStore.holdChannels({ channels, epgSources: [] }, () => true);
+  const channels = await showChannels(...lines);
   list.highlightEntryPoint();
   await drawn();
   return channels.map(streamKey);

@@ -4,7 +4,7 @@ import '../../../../css/player.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { KeyAction } from '../../toolkit/key-action';
 import { dvrState, dvrWindow } from '../dvr-window';
-import { channel } from '../player.fixture';
+import { NEWS_ON_SCREEN, programme } from '../player.fixture';
 import { BufferingIndicator } from './buffering-indicator';
 import type { OsdButton } from './osd-buttons';
 import type { OsdSnapshot } from './osd-snapshot';
@@ -16,25 +16,7 @@ const BUTTONS: OsdButton[] = [
   { id: 'favorite', label: 'Favorite' },
 ];
 
-const LIVE: OsdSnapshot = {
-  playback: { position: 0, duration: Number.POSITIVE_INFINITY, paused: false },
-  starting: false,
-  message: '',
-  channel: channel('News'),
-  channelName: 'News',
-  channelNumber: 7,
-  catchup: null,
-  vodTitle: null,
-  vodVersion: '',
-  upNextSeconds: 0,
-  dvr: null,
-  nowPlaying: null,
-  upcoming: null,
-  streamInfo: null,
-  scrubPreview: null,
-  buttons: BUTTONS,
-  edgePanel: 'channels',
-};
+const LIVE: OsdSnapshot = { ...NEWS_ON_SCREEN, buttons: BUTTONS };
 const FILM: OsdSnapshot = {
   ...LIVE,
   channel: null,
@@ -157,7 +139,7 @@ test('the timeshift says how far behind the picture is, and follows it', () => {
 test('while a channel stands still its display follows the clock', async () => {
   vi.setSystemTime(new Date(2026, 5, 1, 20, 10));
   const [start, stop] = [Date.now() - 600_000, Date.now() + 1_200_000];
-  const nowPlaying = { start, stop, title: 'Evening News', description: '', category: '', icon: '' };
+  const nowPlaying = programme('Evening News', { start, stop });
   snapshot = { ...LIVE, nowPlaying, playback: { ...LIVE.playback!, paused: true } };
   osd.show();
   vi.advanceTimersByTime(5 * 60_000);
@@ -258,15 +240,8 @@ test('the largest texts leave the buffering ring free', () => {
   document.body.prepend(video);
   new BufferingIndicator(0).attachAfter(video);
   document.documentElement.dataset.textSize = '150';
-  const programme = {
-    start: 0,
-    stop: 60_000,
-    title: 'Late',
-    description: 'Long. '.repeat(99),
-    category: '',
-    icon: '',
-  };
-  snapshot = { ...LIVE, nowPlaying: programme, upcoming: programme };
+  const long = programme('Late', { description: 'Long. '.repeat(99) });
+  snapshot = { ...LIVE, nowPlaying: long, upcoming: long };
   osd.show();
   for (const animation of document.getAnimations()) animation.finish();
   const { top } = rect('.osd-card');
@@ -275,15 +250,7 @@ test('the largest texts leave the buffering ring free', () => {
 });
 
 test('a programme picture that fails to load is left out until the next playback', async () => {
-  const nowPlaying = {
-    start: 0,
-    stop: 60_000,
-    title: 'Late',
-    description: '',
-    category: '',
-    icon: 'data:image/png,x',
-  };
-  snapshot = { ...LIVE, nowPlaying };
+  snapshot = { ...LIVE, nowPlaying: programme('Late', { icon: 'data:image/png,x' }) };
   osd.show();
   await vi.waitFor(() => expect(document.querySelector('.osd-picture')).toBeNull());
   osd.render();
