@@ -63,7 +63,7 @@ export class CueLayer {
 
 /** Without the marks that some players leave in it. */
 function filmCue(text: string): ShownCue[] {
-  return text ? [{ key: `av:${text}`, content: () => text.replace(/<[^>]*>/g, '') }] : [];
+  return text ? [{ key: `av:${text}`, content: () => text.replace(/<[^<>]*>/g, '') }] : [];
 }
 
 /** Of the element's own tracks, such as files beside the film. */

@@ -53,7 +53,7 @@ export function withCleanFontNames(text: string): string {
     .replace(/\r\n?/g, '\n')
     .replace(/[^\P{Cc}\t\n]/gu, '')
     .replace(/\{[^}\n]*/g, (tags) => tags.replaceAll('"', ''))
-    .replace(/^\s*Style\s*:.*$/gim, (style) => style.replace(/["\\]/g, ''));
+    .replace(/^[^\S\n]*Style\s*:.*$/gim, (style) => style.replace(/["\\]/g, ''));
 }
 
 async function drawOnCanvas(

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { withCleanFontNames } from './ass-renderer';
+import { retimeSubtitle } from './online/subtitle-speed';
 import { decodeSubtitle } from './sidecar';
 import {
   isAssSubtitleUrl,
@@ -94,4 +96,14 @@ test.each([
   ['', [0xff, 0xfe, 0xfc, 0x00], 'ü'],
 ])('a file in %s keeps its letters, however it was written', (lang, bytes, text) => {
   expect(decodeSubtitle(new Uint8Array(bytes).buffer, lang)).toBe(text);
+});
+
+test.each<[string, string, (text: string) => unknown]>([
+  ['styles that never end', '{\\', parseSubtitleText],
+  ['times that never end', '0', (text) => retimeSubtitle(`-->${text}`, 'srt', 2)],
+  ['no lines', '\n', withCleanFontNames],
+])("a stranger's file with %s doesn't hold the page up", (_, piece, read) => {
+  const start = performance.now();
+  read(piece.repeat(200_000)); // took a minute when each piece was followed to the end
+  expect(performance.now() - start).toBeLessThan(5000);
 });

@@ -64,7 +64,7 @@ export function srtToVtt(text: string): string {
     // Some files have styles of another format in their texts, such as "{\an8}", and "<3" begins no markup.
     line.includes('-->')
       ? line.replaceAll(',', '.')
-      : line.replace(/\{\\[^}]*\}/g, '').replace(/<(?![a-z/])/gi, '&lt;'),
+      : line.replace(/\{\\[^{}]*\}/g, '').replace(/<(?![a-z/])/gi, '&lt;'),
   );
   return `WEBVTT\n\n${converted.join('\n')}`;
 }

@@ -216,10 +216,12 @@ export class SubtitleOffsetOverlay {
 /** One line without markup, short enough for the list. */
 export function cleanCueText(text: string): string {
   const line = text
-    .replace(/<[^>]*>|\{[^}]*\}/g, '')
+    .replace(/<[^<>]*>|\{[^{}]*\}/g, '')
     .replace(/&(lt|gt|amp|nbsp);/g, (_entity, name: string) => ENTITIES[name]!)
-    .replace(/\s*\n\s*/g, ' / ')
-    .trim();
+    .split('\n')
+    .map((row) => row.trim())
+    .filter(Boolean)
+    .join(' / ');
   return line.length > MAX_LINE_LENGTH ? `${line.slice(0, MAX_LINE_LENGTH - 2)}…` : line;
 }
 

@@ -61,7 +61,7 @@ export function retimeSubtitle(text: string, format: string, factor: number): st
   }
   return text.replace(/^.*-->.*$/gm, (line) =>
     line.replace(
-      /(?:(\d+):)?(\d+):(\d+)([,.])(\d{3})/g,
+      /(?:(\d{1,3}):)?(\d{1,3}):(\d{1,3})([,.])(\d{3})/g,
       (_, hours = '0', minutes: string, seconds: string, point: string, ms: string) => {
         const at = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) * 1000 + Number(ms);
         return formatCueTime(Math.round(at * factor) / 1000, point === ',' ? 'srt' : 'vtt');
