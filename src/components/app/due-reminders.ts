@@ -29,6 +29,7 @@ export class DueReminders {
   }
 
   readonly scanReminders = (): void => {
+    reminderStore.followGuide();
     reminderStore.prune();
     if (!reminderStore.devMode) this.showNextReminder();
   };

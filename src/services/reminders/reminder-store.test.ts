@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { channelCustomization } from '../channels/channel-customization';
 import { channelStore } from '../channels/channel-store';
+import { epgStore } from '../guide/epg-store';
+import type { Programme } from '../guide/guide-types';
 import { parentalLock } from '../parental/parental-lock';
 import { type Channel, newChannel } from '../playlist/channel';
 import type { PlaylistSource } from '../sources/playlist-source';
@@ -17,6 +19,7 @@ const two = channel('Two');
 beforeAll(() => StorageService.init());
 
 beforeEach(async () => {
+  vi.restoreAllMocks();
   StorageService.clearAll();
   await StorageService.clearUserData();
   channelCustomization.reset();
@@ -173,6 +176,23 @@ test('reminders move with the corrections of their guide and of their channel', 
   ]);
   reminderStore.shiftChannel(streamKey(two), -30);
   expect(reminderStore.has(streamKey(two), now + HOUR / 2)).toBe(true);
+});
+
+test.each([
+  ['goes along', { Film: 25 }, 25],
+  ['stays with its programme, whatever begins soon after', { Film: 0, News: 30 }, 0],
+  ['stays when the guide has lost the programme', { News: 0 }, 0],
+  ['stays when only the next edition is left', { Film: 60 }, 0],
+])('of a programme that its guide has moved, the reminder %s', (_, guide, minutes) => {
+  const programmes = Object.entries(guide).map(([title, start]) => ({ title, start: now + start * 60_000 }));
+  vi.spyOn(epgStore, 'findChannelId').mockReturnValue('one');
+  vi.spyOn(epgStore, 'getProgrammesStartingInRange').mockImplementation(
+    (_id, from, to) => programmes.filter(({ start }) => start >= from && start < to) as Programme[],
+  );
+  reminderStore.add(reminder(one, now, { title: 'Film' }));
+  reminderStore.followGuide();
+  const startMs = now + minutes * 60_000;
+  expect(reminderStore.list()).toEqual([reminder(one, startMs, { title: 'Film' })]);
 });
 
 test.each([

@@ -4,13 +4,14 @@
  * station: whoever asks may name any version.
  */
 
-import { MINUTE } from '../../config/durations';
+import { HOUR, MINUTE } from '../../config/durations';
 import { Changes } from '../changes';
 import { channelStore } from '../channels/channel-store';
+import { epgStore } from '../guide/epg-store';
 import { createLogger } from '../log/logger';
 import type { Channel } from '../playlist/channel';
 import { streamKey, urlKey } from '../sources/stream-keys';
-import { shownVersion, versionKeys } from '../stations/stations';
+import { guideChannelOf, shownVersion, versionKeys } from '../stations/stations';
 import { StorageService } from '../storage/storage-service';
 import { programmeKey } from '../storage/user-data-records';
 import type { ClosedAppReminders } from './closed-app-reminders';
@@ -142,6 +143,19 @@ export class ReminderStore {
     if (hasChanged) this.store(reminders);
   }
 
+  /** A renewed guide may have moved programmes. What begins an hour away is taken for their next edition. */
+  followGuide(): void {
+    this.move(({ channelKey, channelName, title, startMs }) => {
+      const id = guideChannelOf(this.resolveChannelIndex(channelKey, channelName));
+      if (!id) return 0;
+      const around = epgStore.getProgrammesStartingInRange(id, startMs - HOUR + 1, startMs + HOUR);
+      const shifts = around
+        .filter((programme) => programme.title === title)
+        .map(({ start }) => start - startMs);
+      return shifts.sort((a, b) => Math.abs(a) - Math.abs(b))[0] ?? 0;
+    });
+  }
+
   /** The viewer shifted guides: reminders of their programmes move along. Offsets in minutes by guide address. */
   migrateEpgOffsets(before: Offsets, now: Offsets, guideUrlByChannelKey: ReadonlyMap<string, string>): void {
     this.move((reminder) => {
@@ -149,7 +163,7 @@ export class ReminderStore {
       if (!url) return 0;
       const minutes = (now[url] ?? 0) - (before[url] ?? 0);
       if (minutes) reminder.epgSourceUrl = url;
-      return minutes;
+      return minutes * MINUTE;
     });
   }
 
@@ -158,7 +172,7 @@ export class ReminderStore {
     this.move((reminder) => {
       const shown = channelStore.getByIndex(shownVersion(indexOf(reminder)));
       const key = shown ? streamKey(shown) : reminder.channelKey;
-      return key === channelKey ? minutes : 0;
+      return key === channelKey ? minutes * MINUTE : 0;
     });
   }
 
@@ -173,15 +187,15 @@ export class ReminderStore {
     return channelStore.resolveChannelKey(channelKey, channelName)?.index ?? -1;
   }
 
-  /** Moves reminders by minutes. Of those that come to stand for the same programme one stays. */
-  private move(minutesOf: (reminder: ProgrammeReminder) => number): void {
+  /** Moves reminders. Of those that come to stand for the same programme one stays. */
+  private move(shiftOf: (reminder: ProgrammeReminder) => number): void {
     const moved = new Map<string, ProgrammeReminder>();
     let hasMoved = false;
     for (const reminder of this.list()) {
-      const minutes = minutesOf(reminder);
-      hasMoved ||= minutes !== 0;
-      reminder.startMs += minutes * MINUTE;
-      reminder.stopMs += minutes * MINUTE;
+      const shift = shiftOf(reminder);
+      hasMoved ||= shift !== 0;
+      reminder.startMs += shift;
+      reminder.stopMs += shift;
       const key = reminderKey(reminder);
       const first = moved.get(key);
       if (!first || (first.answered && !reminder.answered)) moved.set(key, reminder);
