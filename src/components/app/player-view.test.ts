@@ -94,6 +94,14 @@ test.each<[string, State, KeyAction, string[]]>([
   expect(over(state).press(action)).toEqual(expected);
 });
 
+test('a held key neither closes what it has opened nor opens what it has closed', () => {
+  document.documentElement.classList.add('key-held'); // from its second report on
+  expect(over({ menu: OPEN }).press('right')).toEqual([]);
+  expect(over().press('right')).toEqual([]);
+  expect(over({ player: { canSeek: () => true } }).press('right')).toEqual(['player.handleAction right']);
+  document.documentElement.classList.remove('key-held');
+});
+
 test.each<[Partial<PointerPlace>, State, string[]]>([
   [{ x: 79 }, {}, ['sidebar.show']],
   [{ x: 79 }, { player: FILM }, []],

@@ -2,6 +2,7 @@
 
 import { CONFIG } from '../../config/config';
 import type { KeyAction, KeyDetail } from '../toolkit/key-action';
+import { isKeyHeld } from '../toolkit/key-input';
 import type { AppView } from './app-view';
 import type { Screens } from './screens';
 
@@ -91,13 +92,18 @@ export class PlayerView implements AppView {
     if (isOneOf(action, ['up', 'down', 'select', 'left', 'right'])) this.screens.menu.handleAction(action);
   }
 
-  /** The sidebar stands at the left, the menu at the right; a key towards the other side closes what is open. */
+  /**
+   * The sidebar stands at the left, the menu at the right; a key towards the other side closes what is open. A held key
+   * takes one such step only: it would open and close the panels in turn.
+   */
   private moveSideways(action: 'left' | 'right'): void {
     const { player, sidebar, menu } = this.screens;
+    const hasPanel = sidebar.visible || menu.visible;
     if (menu.visible && menu.adjustingVolume) menu.handleAction(action);
+    else if (!hasPanel && player.canSeek()) player.handleAction(action);
+    else if (isKeyHeld()) return;
     else if (menu.visible && (action === 'left' || !sidebar.visible)) menu.hide();
     else if (sidebar.visible) sidebar.handleAction(action);
-    else if (player.canSeek()) player.handleAction(action);
     else if (action === 'left') sidebar.show();
     else menu.show();
   }

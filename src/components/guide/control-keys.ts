@@ -41,7 +41,8 @@ export class ControlKeys {
     const { hasOneBar } = this.layout;
     const isGroup = model.filterFocus === 'group';
     if (action === 'select' && !isGroup) handlers.onOpenSearch();
-    else if (action === 'select' || (action === 'left' && isGroup && !hasOneBar)) menu.open();
+    else if (action === 'select') menu.open();
+    else if (action === 'left' && isGroup && !hasOneBar) menu.openByLeft();
     else if (action === 'left') model.filterFocus = 'group';
     else if (action === 'right' && isGroup) model.filterFocus = 'search';
     else if (action === 'right' && hasOneBar) model.focusDays('legend');

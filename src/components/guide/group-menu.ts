@@ -11,6 +11,7 @@ import { builtinEntries, flatCategoryEntries, type GroupEntry } from '../channel
 import { closeBoxButton } from '../toolkit/close-box';
 import { html, type SafeMarkup } from '../toolkit/html';
 import type { KeyAction } from '../toolkit/key-action';
+import { isKeyHeld } from '../toolkit/key-input';
 import { LongList } from '../toolkit/long-list';
 import { MarkedItem } from './marked-item';
 
@@ -79,6 +80,11 @@ export class GroupMenu {
     this.handlers.onToggle();
   }
 
+  /** Left opens the menu and closes it again: a held one does only the first of both. */
+  openByLeft(): void {
+    if (!isKeyHeld()) this.open();
+  }
+
   close(): void {
     if (!this.isOpen) return;
     this.isOpen = false;
@@ -89,7 +95,7 @@ export class GroupMenu {
   handleAction(action: KeyAction): void {
     if (action === 'up' || action === 'down') this.list.focus(this.list.adjacent(this.focusIdx, action));
     else if (action === 'select') this.choose(this.focusIdx);
-    else if (action === 'back' || action === 'left') this.close();
+    else if (action === 'back' || (action === 'left' && !isKeyHeld())) this.close();
   }
 
   choose(position: number): void {

@@ -243,7 +243,7 @@ export class ListLayout implements GuideLayout {
     else if (action === 'down') model.selectAt(position + 1);
     else if (action === 'channel_up') model.selectAt(position - PAGE_ROWS);
     else if (action === 'channel_down') model.selectAt(position + PAGE_ROWS);
-    else if (action === 'left') menu.open();
+    else if (action === 'left') menu.openByLeft();
     else if (action === 'right') this.enter();
     else if (action === 'select') handlers.onPlayStation();
   }

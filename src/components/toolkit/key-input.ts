@@ -114,7 +114,9 @@ export class KeyInput {
       `target=${inTextField ? 'text_input' : 'app'}`,
     );
     if (action === null) return;
-    document.documentElement.classList.add('keys-active');
+    const { classList } = document.documentElement;
+    classList.add('keys-active');
+    classList.toggle('key-held', event.repeat);
     this.isWheelInUse = false;
   }
 
@@ -211,6 +213,11 @@ export class KeyInput {
 /** The pointer rests then: what it enters and leaves has moved by itself, or was covered by a question. */
 export function areKeysInUse(): boolean {
   return document.documentElement.classList.contains('keys-active');
+}
+
+/** The key that is being answered is held down: what it has just opened must not close again by it. */
+export function isKeyHeld(): boolean {
+  return document.documentElement.classList.contains('key-held');
 }
 
 /** Keys pressed together with these are the browser's or the system's: Alt+Left isn't "left". */
