@@ -260,6 +260,8 @@ export interface CatalogHost {
   currentGroup: TitleGroup | null;
   open(account: PlaylistSource): Promise<void>;
   onBack(): void;
+  /** After another mode has drawn. */
+  updateTabBar(): void;
   /** Where Back on the page shown leads, for a title that is opened from it. */
   wayBack(): () => void;
   /** Logs why something couldn't be loaded. False when it was given up on purpose: then nothing is wrong. */

@@ -144,8 +144,14 @@ export class CatalogView implements AppView, CatalogHost {
 
   /** All is as it was left, but for the tab bar, which another view had. */
   onShown(): void {
-    if (this.mode === 'detail') setTabBarBackdrop('', true);
-    else if (this.mode === 'genres') this.home.updateTabBar();
+    this.updateTabBar();
+  }
+
+  /** The bar lies over a picture, or over plain ground. */
+  updateTabBar(): void {
+    if (!this.container.checkVisibility()) return; // the search is in front, while something still arrives here
+    if (this.mode === 'genres') this.home.updateTabBar();
+    else setTabBarBackdrop('', this.mode === 'detail');
   }
 
   /** Another view takes its place. */

@@ -4,6 +4,7 @@ import { parentalLock } from '../../services/parental/parental-lock';
 import { StorageService } from '../../services/storage/storage-service';
 import { XtreamRequestError } from '../../services/xtream/xtream-client';
 import { account, copies } from '../catalog/detail/versions.fixture';
+import { setTabBarBackdrop } from '../toolkit/bar-backdrop';
 import { SeriesView } from './series-view';
 
 vi.mock('../../services/catalog/xtream-lists', { spy: true });
@@ -22,7 +23,7 @@ beforeEach(async () => {
   await StorageService.init();
   parentalLock.setAdultShown(true);
   onPlayVod.mockClear();
-  document.body.innerHTML = '<div class="view"></div>';
+  document.body.innerHTML = '<div class="tab-bar"></div><div class="view"></div>';
   container = document.querySelector<HTMLElement>('.view')!;
   view = new SeriesView(container, {
     ...{ onRevealTabBar: () => {}, tabBarFocused: () => false, onBack: () => {} },
@@ -63,7 +64,7 @@ test('a series has the focus on Play at once, though an episode of the last one 
 
 test.each([
   ['plays once the episodes are known', false],
-  ['plays nothing when the viewer has gone elsewhere since', true],
+  ['changes nothing where the viewer has gone since', true],
 ])('Play, pressed while a series loads, %s', async (_what, hasLeft) => {
   let answer = (_info: typeof info) => {};
   const asked = new Promise<typeof info>((resolve) => {
@@ -73,7 +74,10 @@ test.each([
   void view.openGroupItem(account, copies('EN - Show'), () => {});
   view.handleAction('select');
   container.hidden = hasLeft;
+  if (hasLeft) setTabBarBackdrop(''); // as every view without a picture does
   answer(info);
   await expect.poll(() => container.textContent).toContain('Play S1 · E1');
   await vi.waitFor(() => expect(onPlayVod).toHaveBeenCalledTimes(hasLeft ? 0 : 1));
+  const bar = document.querySelector('.tab-bar')!;
+  expect(bar.classList.contains('tab-bar--on-picture')).toBe(!hasLeft);
 });

@@ -8,7 +8,6 @@ import { createLogger, elapsedSince } from '../../../services/log/logger';
 import type { PlaylistSource } from '../../../services/sources/playlist-source';
 import { StorageService } from '../../../services/storage/storage-service';
 import { RetryPause } from '../../../services/timing/retry-pause';
-import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { controlButtonMarkup } from '../../toolkit/form-controls';
 import { PLAY_OUTLINE_ICON } from '../../toolkit/glyphs';
 import { html, type SafeMarkup } from '../../toolkit/html';
@@ -93,7 +92,7 @@ export class CategoryBrowse implements BrowsePart {
   }
 
   renderLoading(isFirst = false): void {
-    setTabBarBackdrop('');
+    this.host.updateTabBar();
     const hint = translate(isFirst ? 'catalog.firstLoadHint' : 'common.loading');
     const progress = html`<div class="spinner"></div>
       <h1 class="quiet-page-title">${translate('catalog.firstLoad')}</h1>`;
@@ -230,7 +229,7 @@ export class CategoryBrowse implements BrowsePart {
     const { container, home, nav, handlers } = this.host;
     home.parkHome();
     this.host.mode = 'browse';
-    setTabBarBackdrop('');
+    this.host.updateTabBar();
     this.list.setEntries(this.collectEntries());
     const { shown } = this.list;
     if (shown?.category) void this.items.load(shown.category);

@@ -4,7 +4,6 @@
  */
 
 import { translate } from '../../../i18n/translate';
-import { setTabBarBackdrop } from '../../toolkit/bar-backdrop';
 import { PLAY_ICON, watchlistIcon } from '../../toolkit/glyphs';
 import { cssUrl, html, raw, type SafeMarkup } from '../../toolkit/html';
 import { morph } from '../../toolkit/morph';
@@ -96,7 +95,7 @@ export class TitleFrame {
     if (isNew) this.isSettled = focusedKey !== '';
     if (extras.isPersonOpen) this.settle();
 
-    setTabBarBackdrop('', true);
+    this.host.updateTabBar();
     const backdrop = extras.detailBackdropUrl() || content.poster;
     const hasPoster = !this.host.currentGroup?.backdrop; // what stands in for it is a poster
     const inside = extras.isPersonOpen ? extras.detailExtras() : this.page(content, hasPoster);
