@@ -771,25 +771,30 @@ test.each<[string, (list: (...names: string[]) => void, store: ChannelStore) => 
   expect(names(next.channels)).toEqual(['My One', 'Two', 'Three', 'Four', 'Other']);
 });
 
-test.each(['a link', 'an account'])(
-  'favourites find their channels when %s is removed and added again with another login',
-  async (kind) => {
-    const sourceOf = (username: string, password: string) => {
-      const urlOf = (id: number) => `http://p.tv/${username}/${password}/${id}.ts`;
+test.each([
+  ['a link', 'p.tv', 'bob'],
+  ['an account', 'p.tv', 'bob'],
+  ['an account', 'q.tv', 'ann'],
+])(
+  'favourites find their channels when %s is removed and added again: at %s for %s',
+  async (kind, server, user) => {
+    const sourceOf = (host: string, username: string, password: string) => {
+      const urlOf = (id: number) => `http://${host}/${username}/${password}/${id}.ts`;
       const answer = playlist('', ['Zero', 'A', urlOf(3)], ['One', 'A', urlOf(1)]);
       const refusal = () => new Response('', { status: 403 });
-      hosts.set('p.tv', ({ pathname }) => (pathname === '/get.php' ? answer() : refusal()));
-      if (kind === 'a link') return { url: `http://p.tv/get.php?username=${username}&password=${password}` };
-      return { url: 'http://p.tv', source: 'xtream', xtream: { username, password } } as const;
+      hosts.set(host, ({ pathname }) => (pathname === '/get.php' ? answer() : refusal()));
+      if (kind === 'a link')
+        return { url: `http://${host}/get.php?username=${username}&password=${password}` };
+      return { url: `http://${host}`, source: 'xtream', xtream: { username, password } } as const;
     };
-    setSources({ id: 'x', ...sourceOf('ann', 'secret') });
+    setSources({ id: 'x', ...sourceOf('p.tv', 'ann', 'secret') });
     const store = new ChannelStore();
     StorageService.setFavorites([streamKey((await store.load())[1]!)]);
     await nextStart();
 
     setSources();
     await store.load();
-    setSources({ id: 'y', ...sourceOf('bob', 'new') });
+    setSources({ id: 'y', ...sourceOf(server, user, 'new') });
     expect(JSON.stringify(StorageService.getFormerAccounts())).not.toContain('secret');
     expect(names((await nextStart()).getByGroup(FAVORITES))).toEqual(['One']);
   },

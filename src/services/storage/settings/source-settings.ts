@@ -118,9 +118,11 @@ export function sourceList(store: SettingsStore) {
       for (const source of sources) {
         if (before.some(({ id }) => id === source.id)) continue;
         const free = former.filter(({ id }) => !sources.some((other) => other.id === id));
+        const hasSameServer = ({ url }: FormerAccount) => hostOf(url) === hostOf(source.url);
+        const hasSameUser = ({ username }: FormerAccount) => username === source.xtream?.username;
         const same =
-          free.find(({ url, username }) => url === source.url && username === source.xtream?.username) ??
-          free.find(({ url }) => hostOf(url) === hostOf(source.url));
+          free.find((account) => hasSameServer(account) && hasSameUser(account)) ??
+          free.find((account) => hasSameServer(account) || hasSameUser(account));
         if (same) source.id = same.id;
       }
       if (left.length) writeSetting(store, formerAccounts, former);
