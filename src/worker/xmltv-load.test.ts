@@ -1,7 +1,7 @@
 import { gzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import type { Answer } from '../../tests/provider/answers';
-import { channelXml, programmeXml, sendGuide } from '../services/guide/guide-test-kit';
+import { channelXml, programmeXml, sendGuide } from '../services/guide/guide.fixture';
 import {
   readXMLTVLoadFailure,
   requestXMLTVLoad,

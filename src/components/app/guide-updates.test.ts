@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { epgStore } from '../../services/guide/epg-store';
-import { channel, programmeXml, sendGuide } from '../../services/guide/guide-test-kit';
+import { channel, programmeXml, sendGuide } from '../../services/guide/guide.fixture';
 import { type EpgSource, withOwnGuide } from '../../services/playlist/channel';
 import { StorageService } from '../../services/storage/storage-service';
 import { GuideUpdates } from './guide-updates';

@@ -5,9 +5,9 @@ import type { Channel, EpgSource } from '../playlist/channel';
 import { streamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
 import { EpgStore } from './epg-store';
+import { channel, channelXml, programmeXml, sendGuide } from './guide.fixture';
 import { guideChannelId } from './guide-channel-id';
 import { GUIDE_LIMITS } from './guide-loader';
-import { channel, channelXml, programmeXml, sendGuide } from './guide-test-kit';
 
 const HOUR = 3_600_000;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { channelXml } from './guide-test-kit';
+import { channelXml } from './guide.fixture';
 import type { GuideData } from './guide-types';
 import { parseXmltvDate } from './xmltv-date';
 import { XMLTVParser, type XMLTVParserOptions } from './xmltv-parser';

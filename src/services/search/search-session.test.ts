@@ -3,7 +3,7 @@ import { provider, setAnswer } from '../../../tests/provider/in-pages';
 import { rebuildCatalogIndex } from '../catalog/catalog-index';
 import { channelStore } from '../channels/channel-store';
 import { epgStore } from '../guide/epg-store';
-import { channel, programmeXml, sendGuide } from '../guide/guide-test-kit';
+import { channel, programmeXml, sendGuide } from '../guide/guide.fixture';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
 import { terminateAppWorker } from '../worker/app-worker';

@@ -142,6 +142,16 @@ test('another language of the files is remembered for the title, and forgotten f
   }
 });
 
+async function playWhileReading() {
+  StorageService.setSubtitleLanguagePriority(['en']);
+  const page = openPage({});
+  void page.subtitles.readNow();
+  await vi.waitFor(() => expect(reads).toHaveLength(1));
+  const play = vi.fn();
+  page.start.play(play);
+  return { ...page, play };
+}
+
 test.each([
   ['waits, and it plays when they are there', ['right', 'select'], 'en', 1, true],
   ['waits, and it plays when there are none', ['right', 'select'], '', 1, true],
@@ -152,12 +162,7 @@ test.each([
 ] as const)(
   'Play is pressed while subtitles are read; the viewer %s',
   async (_case, keys, language, plays, goesOn) => {
-    StorageService.setSubtitleLanguagePriority(['en']);
-    const { subtitles, start } = openPage({});
-    void subtitles.readNow();
-    await vi.waitFor(() => expect(reads).toHaveLength(1));
-    const play = vi.fn();
-    start.play(play);
+    const { subtitles, start, play } = await playWhileReading();
     expect(start.prompt.visible).toBe(true);
     for (const key of keys) start.prompt.handleAction(key);
     expect(subtitles.isReading).toBe(goesOn);
@@ -170,12 +175,7 @@ test.each([
 );
 
 test('what waits for subtitles does not play over what the viewer has gone to meanwhile', async () => {
-  StorageService.setSubtitleLanguagePriority(['en']);
-  const { subtitles, start } = openPage({});
-  void subtitles.readNow();
-  await vi.waitFor(() => expect(reads).toHaveLength(1));
-  const play = vi.fn();
-  start.play(play);
+  const { subtitles, start, play } = await playWhileReading();
   start.prompt.hide();
   reads[0]!.end('en');
   await vi.waitFor(() => expect(subtitles.isReading).toBe(false));
