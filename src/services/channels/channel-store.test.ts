@@ -877,4 +877,15 @@ test('corrections of a guide, and channels that were given a programme of it, ou
   );
   await store.refresh(); // another guide may be right where the former one was not
   expect(StorageService.getEpgOffsets()).toEqual({ 'http://g.tv/all?token=new': 60, 'http://g.tv/more': 30 });
+
+  await clearPlaylistCache();
+  serve('newer');
+  await nextStart();
+  expect(StorageService.getEpgOffsets()).toEqual({
+    'http://g.tv/all?token=newer': 60,
+    'http://g.tv/more': 30,
+  });
+  expect(channelCustomization.epgChannelIds()).toEqual([
+    guideChannelId('http://g.tv/all?token=newer', 'one.tv'),
+  ]);
 });

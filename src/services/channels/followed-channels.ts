@@ -3,7 +3,8 @@
  * gives them other addresses or names.
  */
 import { readPlaylistCache } from '../cache/playlist-cache';
-import { type Channel, newChannel, providerGroup } from '../playlist/channel';
+import { splitGuideChannelId } from '../guide/guide-channel-id';
+import { type Channel, type EpgSource, newChannel, providerGroup } from '../playlist/channel';
 import { isSourceEnabled } from '../sources/playlist-source';
 import { streamKey, withStreamKey } from '../sources/stream-keys';
 import { StorageService } from '../storage/storage-service';
@@ -57,6 +58,8 @@ export async function followChannels(
     for (const name of await runInTurns(findRenamedGroups(others, channels, groups))) renamed.set(...name);
   }
   const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
+  if (former)
+    for (const [url, next] of findLostGuides(epgSources)) if (!guides.has(url)) guides.set(url, next);
   if (!isWanted()) return;
   for (const [key, next] of renumbered) moved.channels.set(key, next);
   for (const [url, next] of guides) moved.guides.set(url, next);
@@ -74,6 +77,23 @@ export function isOutdated(loadedAt: number): boolean {
 
 function seenNames(): [string, string][] {
   return Array.from(StorageService.getSeenChannels(), ([key, { name }]) => [key, name]);
+}
+
+/**
+ * Guides that the viewer corrected or gave to channels, and that no source names any more, not even one that is away:
+ * they are there with another login or token.
+ */
+function findLostGuides(guides: readonly EpgSource[]): [string, string][] {
+  const present = new Set(guides.flatMap(({ playlistIds }) => playlistIds));
+  if (!StorageService.getPlaylists().every(({ id }) => present.has(id))) return [];
+  const given = channelCustomization.epgChannelIds().flatMap((id) => splitGuideChannelId(id)?.url ?? []);
+  const named = new Set([...Object.keys(StorageService.getEpgOffsets()), ...given]);
+  const placeOf = (url: string) => url.split('?', 1)[0];
+  return [...named].flatMap((url): [string, string][] => {
+    if (url === StorageService.getEpgUrl() || guides.some((guide) => guide.url === url)) return [];
+    const same = guides.filter((guide) => placeOf(guide.url) === placeOf(url) && !named.has(guide.url));
+    return same.length === 1 ? [[url, same[0]!.url]] : [];
+  });
 }
 
 /**
