@@ -10,7 +10,7 @@ export interface EpisodeBadge {
 }
 
 const CODE = /^S(\d+)E(\d+)$/;
-const UP_TO_CODE = /.*S\d{1,3}E\d{1,4}[\s\-–—:]*/is;
+const UP_TO_CODE = /^.*S\d{1,3}E\d{1,4}[\s\-–—:]*/is;
 
 /** "Show · S02E05 · Its title", or without one. */
 export function joinTitleParts(name: string, code: string, title = ''): string {
