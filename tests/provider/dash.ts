@@ -16,7 +16,7 @@ interface Recording {
   timescale: number;
 }
 
-export const CONTENT_KEY: ContentKey = {
+const CONTENT_KEY: ContentKey = {
   id: '0f1e2d3c4b5a69788796a5b4c3d2e1f0',
   key: '00112233445566778899aabbccddeeff',
 };

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs';
 import { element, matroska, subtitleTrack, type TrackBlock } from './matroska-writer.ts';
 
-export const HEAVY_FILM_LINES = 200;
+const HEAVY_FILM_LINES = 200;
 
 const LINE_MS = 1800;
 const LINE_TRACK = 9;

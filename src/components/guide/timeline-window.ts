@@ -17,7 +17,7 @@ export const TIMELINE = {
 } as const;
 
 /** Whole pixels keep the edges of all cells sharp. */
-export const MINUTE_WIDTH = 9;
+const MINUTE_WIDTH = 9;
 /** Between neighbours. */
 const CELL_GAP = 4;
 

@@ -98,7 +98,7 @@ export class GuideCorrections {
 }
 
 /** The guides of enabled sources, and the viewer's own. */
-export function guideChoices(manualUrl: string, sources: readonly PlaylistSource[]): readonly EpgSource[] {
+function guideChoices(manualUrl: string, sources: readonly PlaylistSource[]): readonly EpgSource[] {
   const enabled = new Set(sources.filter(isSourceEnabled).map(({ id }) => id));
   const named = channelStore.epgSources
     .map((guide) => ({ ...guide, playlistIds: guide.playlistIds.filter((id) => enabled.has(id)) }))
@@ -107,10 +107,7 @@ export function guideChoices(manualUrl: string, sources: readonly PlaylistSource
 }
 
 /** The name that a guide gives itself, else its sources; what guides share is told apart by their owners. */
-export function guideLabels(
-  guides: readonly EpgSource[],
-  sources: readonly PlaylistSource[],
-): ControlOption[] {
+function guideLabels(guides: readonly EpgSource[], sources: readonly PlaylistSource[]): ControlOption[] {
   const entries = guides.map((guide) => {
     const owner = ownerOf(guide, sources);
     const name = epgStore.getSourceName(guide.url);

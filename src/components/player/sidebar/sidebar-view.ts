@@ -26,7 +26,7 @@ import { drawGroup, groupKey, groupPane, type SidebarGroup, SidebarGroups } from
 export type SidebarPane = 'channels' | 'groups';
 
 /** Position of the search field above the channels. */
-export const SEARCH_FIELD = -1;
+const SEARCH_FIELD = -1;
 
 const CHANNEL_KEY = 'ch:';
 const CHANNEL_ROW_PITCH = 88;

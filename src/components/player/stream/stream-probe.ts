@@ -23,7 +23,7 @@ export interface StreamProbe {
 }
 
 /** A stream that gave nothing for this long isn't slow but dead. */
-export const START_PATIENCE_MS = 45_000;
+const START_PATIENCE_MS = 45_000;
 const SNIFF_BYTES = 4096;
 
 const log = createLogger('Player');
