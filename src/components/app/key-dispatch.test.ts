@@ -15,6 +15,7 @@ interface State {
   tabBar?: { focused?: boolean; backExits?: boolean };
   /** An overlay that takes every key. */
   open?: 'trailer' | 'sleepTimer' | 'reminderPrompt' | 'exitPrompt' | 'welcome';
+  overTrailer?: boolean;
   loading?: boolean;
   hasTabBar?: boolean;
 }
@@ -47,10 +48,12 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
     visible: state.open === name && !state.answers,
     handleAction: () => state.open === name,
   });
+  const trailer = { ...overlay('trailer'), visible: state.open === 'trailer' && action !== 'back' };
+  if (state.overTrailer) trailer.handleAction = () => log.calls.push('trailer') > 0;
   const app = {
     views: { top, shown: entries[top], all: Object.values(entries) },
     screens: {
-      trailer: { ...overlay('trailer'), visible: state.open === 'trailer' && action !== 'back' },
+      trailer,
       reminderPrompt: overlay('reminderPrompt'),
       firstRunSetup: { visible: false, handleAction: () => false },
       welcome: overlay('welcome'),
@@ -77,6 +80,7 @@ test.each<[string, State, Name, KeyAction, string[]]>([
   ['a trailer that ends with it', { open: 'trailer' }, 'films', 'back', ['films.restoreFocusRing']],
   ['the sleep warning', { open: 'sleepTimer', tabBar: ON_TABS }, 'picture', 'up', []],
   ['a reminder', { open: 'reminderPrompt', views: { guide: ASKING } }, 'list', 'red', []],
+  ['a reminder over a trailer', { open: 'reminderPrompt', overTrailer: true }, 'films', 'select', []],
   [
     'a reminder that ends with it',
     { open: 'reminderPrompt', answers: true },
