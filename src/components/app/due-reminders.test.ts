@@ -22,7 +22,7 @@ afterEach(() => {
   reminderStore.clearAll();
 });
 
-test('a question waits while a PIN is typed, and gives way to the next when its programme ends', () => {
+test('a question waits while a PIN is typed or the setup asks, and gives way to the next when its programme ends', () => {
   vi.useFakeTimers({ toFake: ['Date'], now });
   for (const [title, start] of [
     ['First', 0],
@@ -34,8 +34,9 @@ test('a question waits while a PIN is typed, and gives way to the next when its 
   const reminderPrompt = new ReminderPrompt();
   const played = vi.fn();
   const pinPrompt = { visible: true };
+  const firstRunSetup = { visible: true };
   const due = new DueReminders({
-    screens: { reminderPrompt, playChannel: played },
+    screens: { reminderPrompt, firstRunSetup, playChannel: played },
     views: { entries: { settings: { view: { pinPrompt } } } },
   } as unknown as App);
   const question = (minutes: number) => {
@@ -46,6 +47,8 @@ test('a question waits while a PIN is typed, and gives way to the next when its 
 
   expect(question(0)).toBeNull();
   pinPrompt.visible = false;
+  expect(question(0)).toBeNull();
+  firstRunSetup.visible = false;
   expect(question(1)).toContain('First');
   expect(question(6)).toContain('First');
   expect(question(10)).toContain('Second');

@@ -50,6 +50,7 @@ export class DueReminders {
     if (!due.some((reminder) => reminderKey(reminder) === this.asked)) reminderPrompt.hide(); // ended without an answer
     if (!next || reminderPrompt.visible) return;
     if (views.entries.settings.view.pinPrompt.visible) return; // it takes every key, also those for a question above it
+    if (screens.firstRunSetup.visible) return; // its questions would lie over the channel
     this.asked = reminderKey(next);
     const { channelKey, channelName, startMs } = next;
     const title = truncateText(next.title, CONFIG.REMINDER.TITLE_MAX);
