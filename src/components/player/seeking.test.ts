@@ -171,10 +171,11 @@ test.each([
     const { video, state, seeking } = timeshift([0, duration], limit - 5);
     video.duration = duration;
     state.vod = film('a', { kind });
-    document.dispatchEvent(new KeyboardEvent('keydown', { repeat: true }));
+    const { classList } = document.documentElement;
+    classList.add('key-held');
     seeking.seekPress(1);
     seeking.seekPress(1);
-    document.dispatchEvent(new KeyboardEvent('keydown'));
+    classList.remove('key-held');
     seeking.seekPress(1);
     expect(video.asked).toEqual([limit, limit + 10]);
   },

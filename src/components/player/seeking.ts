@@ -7,6 +7,7 @@ import { finishPosition } from '../../services/catalog/playback-finished';
 import { clamp } from '../../services/clamp';
 import { createLogger } from '../../services/log/logger';
 import { StorageService } from '../../services/storage/storage-service';
+import { isKeyHeld } from '../toolkit/key-input';
 import { type DvrWindow, dvrWindow } from './dvr-window';
 import type { PlayerController } from './player-controller';
 import { type PlayerState, shownPosition } from './player-state';
@@ -66,15 +67,7 @@ export class Seeking {
   /** Runs while the picture and the sound are being brought together. */
   private resyncTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** The key that acts now has been down for a while. */
-  private isKeyHeld = false;
-
-  constructor(private readonly player: PlayerController) {
-    const noteKey = ({ repeat }: KeyboardEvent) => {
-      this.isKeyHeld = repeat;
-    };
-    document.addEventListener('keydown', noteKey, { capture: true }); // before the key becomes an action
-  }
+  constructor(private readonly player: PlayerController) {}
 
   /** Forgets what belongs to the playback before. */
   reset(): void {
@@ -103,10 +96,11 @@ export class Seeking {
 
   /** A key press, or the repeat of a held one; presses in a row go further and further. */
   seekPress(direction: 1 | -1): void {
-    const step = this.seekAccelerator.step(direction, StorageService.getSeekStep(), this.isKeyHeld);
+    const isHeld = isKeyHeld();
+    const step = this.seekAccelerator.step(direction, StorageService.getSeekStep(), isHeld);
     if (step === 0) return;
     const from = shownPosition(this.state);
-    const target = this.isKeyHeld && step > 0 ? Math.min(from + step, this.heldLimit()) : from + step;
+    const target = isHeld && step > 0 ? Math.min(from + step, this.heldLimit()) : from + step;
     if (step < 0 || target > from) this.seekTo(target);
   }
 

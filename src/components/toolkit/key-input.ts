@@ -215,7 +215,7 @@ export function areKeysInUse(): boolean {
   return document.documentElement.classList.contains('keys-active');
 }
 
-/** The key that is being answered is held down: what it has just opened must not close again by it. */
+/** The key that is being answered has been down for a while: what it has just opened must not close again by it. */
 export function isKeyHeld(): boolean {
   return document.documentElement.classList.contains('key-held');
 }
