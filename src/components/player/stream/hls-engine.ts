@@ -8,7 +8,7 @@ import { hlsAudioOptions, toTrackOptions } from '../../../services/tracks/track-
 import { classifyRefusal } from '../stream-refusal';
 import type { EngineLoad, PlaybackEngine } from './playback-engine';
 import { readStreamAccount } from './request-headers';
-import { openedPlaylistLoader, stableHlsLoaders } from './stable-hls-loaders';
+import { codecBlindPlaylistLoader, openedPlaylistLoader, stableHlsLoaders } from './stable-hls-loaders';
 import type { OpenedPlaylist } from './stream-probe';
 
 type HlsClass = typeof Hls;
@@ -98,16 +98,24 @@ function hlsEngine(hls: Hls, element: HTMLVideoElement): PlaybackEngine {
   };
 }
 
-function subscribe({ Events, ErrorTypes }: HlsClass, hls: Hls, load: EngineLoad, url: string): void {
+function subscribe(HlsEngine: HlsClass, hls: Hls, load: EngineLoad, url: string): void {
+  const { Events, ErrorTypes, ErrorDetails } = HlsEngine;
   const { HLS_MAX_RECOVERIES } = CONFIG.PLAYER;
   /** Restarts since a fragment with picture or sound was last buffered. */
   let recoveries = 0;
   let hasMedia = false;
+  let isCodecBlind = false;
 
   const recover = ({ type, details, fatal, response }: ErrorData): void => {
     const fields = [load.label, `type=${type}`, `details=${details}`, `fatal=${fatal}`];
     log.warn('HLS engine error', 'event=playback.hls.error', ...fields);
     if (!fatal) return;
+    if (details === ErrorDetails.MANIFEST_INCOMPATIBLE_CODECS_ERROR && !isCodecBlind) {
+      isCodecBlind = true; // some providers name codecs that don't exist, or aren't the stream's
+      hls.config.pLoader = codecBlindPlaylistLoader(stableHlsLoaders(HlsEngine));
+      hls.loadSource(url);
+      return;
+    }
     const isNetwork = type === ErrorTypes.NETWORK_ERROR;
     const refusal = isNetwork && !hasMedia ? classifyRefusal(response?.code ?? 0) : null;
     const isRefused = refusal !== null && refusal.kind !== 'server'; // asked again it would say the same

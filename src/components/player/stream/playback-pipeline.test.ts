@@ -149,6 +149,16 @@ test('a film goes to the element at once, without a look at its type', async () 
   expect(video().paused).toBe(true);
 });
 
+test('an HLS channel plays whatever its provider calls the codecs', async () => {
+  const path = '/live/alice/s3cret/103.m3u8';
+  const playlist = await (await fetch(provider + path)).text();
+  await setAnswer(path, { body: playlist.replace(/CODECS="[^"]*"/g, 'CODECS="h264,aac"') });
+  const { pipeline, onError, plays } = openPlayer();
+  pipeline.load(provider + path, null);
+  await plays();
+  expect(onError).not.toHaveBeenCalled();
+});
+
 test('sound that the browser can’t decode doesn’t cost the picture', async () => {
   const { pipeline, video, onError, onSoundMissing, plays } = openPlayer();
   pipeline.load(`${provider}/live/alice/s3cret/101.ts?sound=ac3`, null);

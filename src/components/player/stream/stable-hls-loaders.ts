@@ -73,6 +73,27 @@ export function openedPlaylistLoader(
   } as unknown as StableLoaders['pLoader'];
 }
 
+/** A playlist loader that hides which codecs the provider names: then the engine looks at the segments themselves. */
+export function codecBlindPlaylistLoader({ pLoader }: StableLoaders): StableLoaders['pLoader'] {
+  return class extends (pLoader as unknown as LoaderClass) {
+    override load(
+      context: LoaderContext,
+      config: LoaderConfiguration,
+      callbacks: LoaderCallbacks<LoaderContext>,
+    ): void {
+      super.load(context, config, {
+        ...callbacks,
+        onSuccess(response, ...rest) {
+          if (typeof response.data === 'string') {
+            response.data = response.data.replaceAll('CODECS="', 'X-CODECS="');
+          }
+          callbacks.onSuccess(response, ...rest);
+        },
+      });
+    }
+  } as unknown as StableLoaders['pLoader'];
+}
+
 function createLoaders(DefaultLoader: LoaderClass): StableLoaders {
   class PlaylistLoader extends DefaultLoader {
     override load(
