@@ -3,6 +3,7 @@
  * filed under a title's former number is found by its name.
  */
 
+import { asRecord, isString, isText, recordsOf } from '../json-values';
 import { StorageService } from '../storage/storage-service';
 import type { ResumePoint } from '../storage/user-data-records';
 import { eachInTurns, runInTurns } from '../timing/page-turns';
@@ -19,8 +20,8 @@ const TITLE_KEY = /^(tmdb|title):/;
 /** The titles of an index that was deleted, until the next one is whole: by account and kind. */
 const FORMER_TITLES = 'former_titles';
 
-function formerTitles(): Record<string, Title[]> {
-  return StorageService.get(FORMER_TITLES, {});
+function formerTitles(): Record<string, unknown> {
+  return asRecord(StorageService.get<unknown>(FORMER_TITLES, {}));
 }
 
 export function keepFiledTitles(accountId: string, kind: CatalogKind, titles: readonly Title[]): void {
@@ -30,7 +31,8 @@ export function keepFiledTitles(accountId: string, kind: CatalogKind, titles: re
 }
 
 function readFormerTitles(accountId: string, kind: CatalogKind): Title[] {
-  return formerTitles()[`${accountId}|${kind}`] ?? [];
+  const titles = recordsOf(formerTitles()[`${accountId}|${kind}`]) as unknown as Title[];
+  return titles.filter(({ id, name, dedupKey }) => isText(id) && isString(name) && isText(dedupKey));
 }
 
 /** Those that something of the viewer's belongs to, as they were when last seen. */

@@ -57,9 +57,10 @@ export async function followChannels(
     for (const move of await runInTurns(findRenumbered(others, channels, filed))) renumbered.set(...move);
     for (const name of await runInTurns(findRenamedGroups(others, channels, groups))) renamed.set(...name);
   }
-  const guides = findMovedGuides(before.length ? former!.epgSources : [], epgSources);
-  if (former)
-    for (const [url, next] of findLostGuides(epgSources)) if (!guides.has(url)) guides.set(url, next);
+  const guides = new Map([
+    ...(former ? findLostGuides(epgSources) : []),
+    ...findMovedGuides(before.length ? former!.epgSources : [], epgSources),
+  ]);
   if (!isWanted()) return;
   for (const [key, next] of renumbered) moved.channels.set(key, next);
   for (const [url, next] of guides) moved.guides.set(url, next);

@@ -273,7 +273,8 @@ test('damaged values are repaired or left out, wherever they are stored', async 
   localStorage.setItem('iptv_channel_custom', JSON.stringify(edits));
   localStorage.setItem('iptv_favorites', '["a",null,{}]');
   localStorage.setItem('iptv_recently_watched_live', '[{"channelKey":"a"},{"channelKey":"b","updatedAt":1}]');
-  localStorage.setItem('iptv_resume', JSON.stringify({ x: { name: 'Film' }, y: null, z: film }));
+  const nameless = { ...film, itemId: 'nameless', name: null };
+  localStorage.setItem('iptv_resume', JSON.stringify({ x: { name: 'Film' }, y: null, z: film, nameless }));
 
   for (const openDb of [withoutDb, openTestDb(), openTestDb()]) {
     const service = await start(openDb);

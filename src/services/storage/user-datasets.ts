@@ -3,7 +3,7 @@
  * which holds it whole where there is no database (as it did in earlier versions).
  */
 
-import { asRecord, isFiniteNumber, isRecord, isText } from '../json-values';
+import { asRecord, isFiniteNumber, isRecord, isString, isText } from '../json-values';
 import type { ProgrammeReminder } from '../reminders/reminder-store';
 import { joinCustomization, splitCustomization } from './customization-parts';
 import { USER_STORES, type UserStoreName } from './persistence-db';
@@ -56,9 +56,6 @@ export interface UserDataset<T> extends DatasetPlace<T> {
 /** Progress as it is stored: until its programme leaves the archive. */
 export type StoredCatchupProgress = CatchupProgress & { expiresAt: number };
 
-/** What makes an item key. */
-const ITEM = ['accountId', 'kind', 'itemId'];
-
 const USER_DATASETS = {
   favorites: listSet<string>((channelKey) => channelKey, {
     legacyKey: 'favorites',
@@ -104,14 +101,14 @@ const USER_DATASETS = {
     legacyKey: 'resume',
     store: 'playback-progress',
     prefix: 'resume:',
-    isSound: hasFields(ITEM, ['position', 'duration', 'updatedAt']),
+    isSound: isOfTitle(['position', 'duration', 'updatedAt']),
     indexed: ({ updatedAt }) => ({ updatedAt }),
   }),
   watchlist: mapSet<WatchlistEntry>(itemKey, {
     legacyKey: 'watchlist',
     store: 'watchlist',
     prefix: 'watch:',
-    isSound: hasFields(ITEM, ['addedAt']),
+    isSound: isOfTitle(['addedAt']),
     indexed: (entry) => ({ scope: `${entry.accountId}|${entry.kind}`, updatedAt: entry.addedAt }),
   }),
   onlineSubPicks: mapSet<OnlineSubtitlePick>(null, {
@@ -141,7 +138,7 @@ const USER_DATASETS = {
     legacyKey: 'watch_history',
     store: 'recently-watched',
     prefix: 'history:',
-    isSound: hasFields(ITEM, ['watchedAt']),
+    isSound: isOfTitle(['watchedAt']),
     indexed: (entry) => ({ updatedAt: entry.watchedAt }),
   }),
   seenChannels: mapSet<SeenChannel>(null, {
@@ -210,6 +207,12 @@ function mapSet<T>(keyOf: ((value: T) => string) | null, place: DatasetPlace<T>)
       ),
     encode: (entries) => Object.fromEntries(entries),
   };
+}
+
+/** A record with what makes an item key, a name, which may be empty, and these numbers. */
+function isOfTitle(numbers: readonly string[]): (value: unknown) => boolean {
+  const hasOthers = hasFields(['accountId', 'kind', 'itemId'], numbers);
+  return (value) => hasOthers(value) && isString(asRecord(value).name);
 }
 
 /** A record with these texts and numbers. */
