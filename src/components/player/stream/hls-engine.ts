@@ -145,8 +145,11 @@ function subscribe(HlsEngine: HlsClass, hls: Hls, load: EngineLoad, url: string)
     load.start('hls');
   });
   hls.on(Events.FRAG_BUFFERED, (_event, { frag }) => {
-    // The engine also tells of fragments in which it found nothing.
-    if (!Object.values(frag.elementaryStreams).some(Boolean)) return;
+    const { audio, video, audiovideo } = frag.elementaryStreams;
+    if (!audio && !video && !audiovideo) return; // the engine also tells of fragments in which it found nothing
+    // The engine passes over sound that can't be decoded here, and doesn't say so.
+    const isSilent = video && !audio && !audiovideo && hls.audioTracks.length === 0;
+    if (isCodecBlind && !hasMedia && isSilent) load.soundMissing();
     recoveries = 0;
     hasMedia = true;
   });

@@ -153,10 +153,11 @@ test('an HLS channel plays whatever its provider calls the codecs', async () => 
   const path = '/live/alice/s3cret/103.m3u8';
   const playlist = await (await fetch(provider + path)).text();
   await setAnswer(path, { body: playlist.replace(/CODECS="[^"]*"/g, 'CODECS="h264,aac"') });
-  const { pipeline, onError, plays } = openPlayer();
+  const { pipeline, onError, onSoundMissing, plays } = openPlayer();
   pipeline.load(provider + path, null);
   await plays();
   expect(onError).not.toHaveBeenCalled();
+  expect(onSoundMissing).not.toHaveBeenCalled();
 });
 
 test('sound that the browser can’t decode doesn’t cost the picture', async () => {
