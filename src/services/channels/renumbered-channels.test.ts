@@ -26,6 +26,12 @@ test.each<[string, Numbers, Numbers, Record<number, number>]>([
     { 1: 'New', 2: 'One', 3: 'Two', 4: 'Three' },
     { 1: 2, 2: 3, 3: 4 },
   ],
+  [
+    'the same with namesakes in other groups',
+    { 1: 'A/One', 2: 'A/Two', 3: 'B/One', 4: 'B/Two' },
+    { 1: 'A/New', 2: 'A/One', 3: 'A/Two', 4: 'B/One', 5: 'B/Two' },
+    { 1: 2, 2: 3, 3: 4, 4: 5 },
+  ],
   ['another name in its old place', { 1: 'One', 2: 'Two' }, { 1: 'One HD', 2: 'Two' }, {}],
   [
     'events of the day',

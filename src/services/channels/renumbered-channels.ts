@@ -106,11 +106,14 @@ function* findOthers(
  * that carry the event of the day: its name may turn up anywhere.
  */
 function* haveSwapped(former: readonly Channel[], channels: readonly Channel[]): Generator<void, boolean> {
-  const now = yield* byName(channels, providerName);
-  const found = [...(yield* byName(former, providerName))].filter(
-    ([name, same]) => same.length === 1 && now.get(name)?.length === 1,
-  );
-  return found.length * 2 > former.length;
+  for (const nameOf of [nameInGroup, providerName]) {
+    const now = yield* byName(channels, nameOf);
+    const found = [...(yield* byName(former, nameOf))].filter(
+      ([name, same]) => same.length === 1 && now.get(name)?.length === 1,
+    );
+    if (found.length * 2 > former.length) return true;
+  }
+  return false;
 }
 
 function* byName(
