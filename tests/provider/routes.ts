@@ -21,6 +21,7 @@ import { manyCategories, manyFilmRows } from './many-films.ts';
 import { channelPlaylist, hlsArchive, hlsLive, hlsMaster, manyChannels } from './playlists.ts';
 import type { Reply } from './reply.ts';
 import { type LiveLanguage, liveSubtitleSegment, subtitleFile } from './subtitles.ts';
+import { withAc3Sound } from './transport-stream.ts';
 import { type Account, accountAnswer, fromWallClock, isAccount } from './xtream-api.ts';
 
 export interface RouteRequest {
@@ -165,7 +166,9 @@ function hlsSegment({ url }: RouteRequest, id = '', quality = 'hd', number = '0'
   const body = Array.from({ length: parts }, (_, part) =>
     segmentBytes(station.brand, quality as Quality, Number(number) + part, continuity),
   );
-  return { type: MPEGTS, body: Buffer.concat(body), stream: id };
+  const segment = Buffer.concat(body);
+  const hasAc3 = url.searchParams.get('sound') === 'ac3';
+  return { type: MPEGTS, body: hasAc3 ? withAc3Sound(segment) : segment, stream: id };
 }
 
 function liveSubtitles(_: RouteRequest, _id = '', language = '', number = '0'): Reply {

@@ -13,6 +13,9 @@ import type { OpenedPlaylist } from './stream-probe';
 
 type HlsClass = typeof Hls;
 
+/** The engine's own words when it passes over sound that can't be decoded here. It tells of that nowhere else. */
+const UNKNOWN_SOUND = /audio found, not supported/;
+
 const log = createLogger('Player');
 
 /** The engine's library, loaded on first use. */
@@ -33,12 +36,18 @@ export function loadWithHls(
     return null;
   }
   let hls: Hls | null = null;
+  let hasUnknownSound = false;
+  const ignore = () => {};
+  const noteSound = (text: string) => {
+    hasUnknownSound ||= UNKNOWN_SOUND.test(text);
+  };
   try {
     const { url, headersFor } = readStreamAccount(load.url);
     const loaders = stableHlsLoaders(HlsEngine);
     hls = new HlsEngine({
       maxBufferLength: CONFIG.PLAYER.BUFFER_LENGTH,
       enableWorker: false,
+      debug: { trace: ignore, debug: ignore, log: noteSound, info: ignore, warn: ignore, error: ignore },
       // Without it a live channel has a finite length, and no window to rewind in.
       liveDurationInfinity: true,
       ...loaders,
@@ -49,7 +58,7 @@ export function loadWithHls(
         for (const [name, value] of Object.entries(all)) request.setRequestHeader(name, value);
       },
     });
-    subscribe(HlsEngine, hls, load, url);
+    subscribe(HlsEngine, hls, load, url, () => hasUnknownSound);
     hls.loadSource(url);
     hls.attachMedia(load.element);
     return hlsEngine(hls, load.element);
@@ -98,7 +107,13 @@ function hlsEngine(hls: Hls, element: HTMLVideoElement): PlaybackEngine {
   };
 }
 
-function subscribe(HlsEngine: HlsClass, hls: Hls, load: EngineLoad, url: string): void {
+function subscribe(
+  HlsEngine: HlsClass,
+  hls: Hls,
+  load: EngineLoad,
+  url: string,
+  hasUnknownSound: () => boolean,
+): void {
   const { Events, ErrorTypes, ErrorDetails } = HlsEngine;
   const { HLS_MAX_RECOVERIES } = CONFIG.PLAYER;
   /** Restarts since a fragment with picture or sound was last buffered. */
@@ -147,9 +162,8 @@ function subscribe(HlsEngine: HlsClass, hls: Hls, load: EngineLoad, url: string)
   hls.on(Events.FRAG_BUFFERED, (_event, { frag }) => {
     const { audio, video, audiovideo } = frag.elementaryStreams;
     if (!audio && !video && !audiovideo) return; // the engine also tells of fragments in which it found nothing
-    // The engine passes over sound that can't be decoded here, and doesn't say so.
-    const isSilent = video && !audio && !audiovideo && hls.audioTracks.length === 0;
-    if (isCodecBlind && !hasMedia && isSilent) load.soundMissing();
+    const isSilent = !audio && !audiovideo && hls.audioTracks.length === 0;
+    if (!hasMedia && isSilent && hasUnknownSound()) load.soundMissing();
     recoveries = 0;
     hasMedia = true;
   });

@@ -160,14 +160,23 @@ test('an HLS channel plays whatever its provider calls the codecs', async () => 
   expect(onSoundMissing).not.toHaveBeenCalled();
 });
 
-test('sound that the browser can’t decode doesn’t cost the picture', async () => {
-  const { pipeline, video, onError, onSoundMissing, plays } = openPlayer();
-  pipeline.load(`${provider}/live/alice/s3cret/101.ts?sound=ac3`, null);
-  await plays();
-  expect(video().videoWidth).toBeGreaterThan(0);
-  expect(onSoundMissing).toHaveBeenCalledOnce();
-  expect(onError).not.toHaveBeenCalled();
-});
+test.each(['MPEG-TS', 'HLS'])(
+  'sound that the browser can’t decode doesn’t cost the picture: %s',
+  async (form) => {
+    let path = '/live/alice/s3cret/101.ts?sound=ac3';
+    if (form === 'HLS') {
+      path = '/live/alice/s3cret/101.m3u8';
+      const segments = await (await fetch(`${provider}/hls/101/hd.m3u8`)).text();
+      await setAnswer(path, { body: segments.replaceAll('.ts', '.ts?sound=ac3') });
+    }
+    const { pipeline, video, onError, onSoundMissing, plays } = openPlayer();
+    pipeline.load(provider + path, null);
+    await plays();
+    expect(video().videoWidth).toBeGreaterThan(0);
+    expect(onSoundMissing).toHaveBeenCalledOnce();
+    expect(onError).not.toHaveBeenCalled();
+  },
+);
 
 test.each([
   ['an address that tells nothing and takes six seconds', '/alice/s3cret/104', 6000, {}],
