@@ -7,7 +7,7 @@ import { providerName } from './renumbered-channels';
 
 /**
  * A group has another name when it is gone, and most of its channels are most of a new one. They are known by their
- * addresses, or by their names when those are new as well.
+ * addresses and names, or by one of these when the other is new as well.
  * @param wanted the groups that the viewer edited
  */
 export function* findRenamedGroups(
@@ -22,10 +22,18 @@ export function* findRenamedGroups(
   const gone = new Set([...wanted].filter((group) => formerSizes.has(group) && !sizes.has(group)));
   if (!gone.size) return renamed;
 
-  for (const identityOf of [streamKey, providerName]) {
+  const names = new Set<string>();
+  yield* eachInTurns(channels, (channel) => names.add(providerName(channel)));
+  const others = former.filter((channel) => !names.has(providerName(channel)));
+  // An address alone tells nothing where others have it now: only of channels whose names are gone.
+  for (const [known, identityOf] of [
+    [former, keyAndName],
+    [former, providerName],
+    [others, streamKey],
+  ] as const) {
     const formerGroups = new Map<string, string>();
     const namesakes = new Set<string>();
-    yield* eachInTurns(gone.size ? former : [], (channel) => {
+    yield* eachInTurns(gone.size ? known : [], (channel) => {
       const group = providerGroup(channel);
       if (!gone.has(group)) return;
       const id = identityOf(channel);
@@ -47,4 +55,8 @@ export function* findRenamedGroups(
     for (const group of renamed.keys()) gone.delete(group);
   }
   return renamed;
+}
+
+function keyAndName(channel: Channel): string {
+  return `${streamKey(channel)} ${providerName(channel)}`;
 }
