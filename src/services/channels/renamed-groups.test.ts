@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { newChannel } from '../playlist/channel';
+import { runGeneratorSync } from '../timing/page-turns';
+import { findRenamedGroups } from './renamed-groups';
+
+/** "Group/Name" by the number in its address. */
+const list = (numbers: Record<number, string>) =>
+  Object.entries(numbers).map(([number, label]) => {
+    const [group = '', name = ''] = label.split('/');
+    return { ...newChannel(name, `http://s/${number}`), group };
+  });
+
+const BEFORE = { 1: 'A/One', 2: 'B/Two', 3: 'A/Three', 4: 'B/Four' };
+
+test.each([
+  ['new names of the channels, too', { 1: 'X/Uno', 2: 'Y/Dos', 3: 'X/Tres', 4: 'Y/Cuatro' }],
+  ['new numbers, too', { 11: 'X/One', 12: 'Y/Two', 13: 'X/Three', 14: 'Y/Four' }],
+  ['numbers that moved up by one', { 2: 'X/One', 3: 'Y/Two', 4: 'X/Three', 5: 'Y/Four' }],
+])('groups are known under their new names: %s', (_, now) => {
+  const found = runGeneratorSync(findRenamedGroups(list(BEFORE), list(now), new Set(['A', 'B'])));
+  expect(Object.fromEntries(found)).toEqual({ A: 'X', B: 'Y' });
+});
