@@ -41,11 +41,14 @@ export class StoredThings {
     this.note(await this.read());
   }
 
-  /** What went since the last look. */
+  /** What went since the last look. One press shows all groups of a country again: they count as one. */
   async lostLately(): Promise<string[]> {
     const before = this.present;
     this.note(await this.read());
-    return before.filter((key) => !this.present.includes(key));
+    const lost = before.filter((key) => !this.present.includes(key));
+    const groups = lost.filter((key) => key.startsWith('custom:group:'));
+    const others = lost.filter((key) => !groups.includes(key));
+    return groups.length ? [...others, groups.join(' and ')] : others;
   }
 
   /** What isn't there any more after something was done to the application: records and settings. */
