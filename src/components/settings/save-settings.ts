@@ -1,13 +1,12 @@
 /** Stores what the settings page shows, in an order in which nothing of the viewer's gets lost. */
 
 import { translate } from '../../i18n/translate';
-import { forgetAccountCatalog } from '../../services/catalog/catalog-index';
+import { forgetFormerCatalogs } from '../../services/catalog/catalog-index';
 import { channelStore } from '../../services/channels/channel-store';
 import { epgStore } from '../../services/guide/epg-store';
-import { createLogger } from '../../services/log/logger';
 import { reminderStore } from '../../services/reminders/reminder-store';
 import { usageEvents } from '../../services/reporting/usage-events';
-import { isSameAccount, type PlaylistSource } from '../../services/sources/playlist-source';
+import type { PlaylistSource } from '../../services/sources/playlist-source';
 import { streamKey, urlKey } from '../../services/sources/stream-keys';
 import type { Setting, SettingConsequence } from '../../services/storage/settings/setting';
 import { SETTINGS } from '../../services/storage/settings/settings';
@@ -26,8 +25,6 @@ export interface PageState {
   /** Null when the page shows no choice. */
   subtitleLanguages: readonly string[] | null;
 }
-
-const log = createLogger('Settings');
 
 /** Null when the sources or the guide address could not be stored: then everything is as it was, the page too. */
 export function saveSettings(state: PageState): 'apply' | 'reload' | null {
@@ -61,14 +58,6 @@ export function saveSettings(state: PageState): 'apply' | 'reload' | null {
     sources.length !== next.sources.length ||
     sources.some((source, index) => !isSameSource(source, next.sources[index]!));
   return hasOtherSources || hasOtherOffsets || loading.length > 0 ? 'reload' : 'apply';
-}
-
-function forgetFormerCatalogs(before: readonly PlaylistSource[], after: readonly PlaylistSource[]): void {
-  for (const former of before) {
-    const next = after.find(({ id }) => id === former.id);
-    if (!former.xtream || (next && isSameAccount(former, next))) continue;
-    forgetAccountCatalog(former.id).catch((error) => log.warn('Former films could not be forgotten', error));
-  }
 }
 
 /** Before the channel editor opens: whether hidden channels are listed must already hold there. */

@@ -220,6 +220,9 @@ test('hidden, locked and sorted categories keep to their names when their provid
       4: { locked: true }, // perhaps back tomorrow
     });
   }
+  vi.setSystemTime(Date.now() + DAY);
+  await serve([series(1, '1'), series(2, '2')], {}, listOf('Comedy', 'Crime'));
+  expect(names(await rebuildCatalogIndex(ACCOUNT, 'series'))).toEqual(['1 in 1', '2 in 2']);
 });
 
 test('another provider’s categories are hidden and locked by their names, not by the numbers of the one before', async () => {

@@ -9,7 +9,7 @@ import { deleteCatalogCache, listCatalogCacheKeys } from '../cache/category-cach
 import { Changes } from '../changes';
 import { createLogger, elapsedSince } from '../log/logger';
 import { createInterner } from '../shared-texts';
-import type { PlaylistSource } from '../sources/playlist-source';
+import { isSameAccount, type PlaylistSource } from '../sources/playlist-source';
 import { sourceCredentials } from '../streams/xtream-urls';
 import { ageOf } from '../timing/age';
 import { runWorkerTask } from '../worker/app-worker';
@@ -134,10 +134,19 @@ export function clearCatalogIndexCaches(): void {
   forgetLockedIndexes();
 }
 
-/**
- * Forgets all that was read of an account: it is gone, or another provider's now, whose films have other numbers. Fails
- * when it can't be deleted.
- */
+/** Once the viewer has changed the sources: of accounts that are gone, or another provider's now. */
+export function forgetFormerCatalogs(
+  before: readonly PlaylistSource[],
+  after: readonly PlaylistSource[],
+): void {
+  for (const former of before) {
+    const next = after.find(({ id }) => id === former.id);
+    if (!former.xtream || (next && isSameAccount(former, next))) continue;
+    forgetAccountCatalog(former.id).catch((error) => log.warn('Former films could not be forgotten', error));
+  }
+}
+
+/** Forgets all that was read of an account: another provider's films have other numbers. Fails when it can't be deleted. */
 export async function forgetAccountCatalog(accountId: string): Promise<void> {
   const kinds = ['movies', 'series'] as const;
   await Promise.allSettled(kinds.map((kind) => inFlight.get(catalogIndexKey(accountId, kind))));

@@ -48,7 +48,9 @@ export function followCategories(
     const name = id.startsWith(NAME_KEY) ? id.slice(NAME_KEY.length) : before.get(id);
     if (name === undefined || now.get(id) === name) return [id];
     const come = categories.filter((category) => category.name === name && before.get(category.id) !== name);
-    return come.length ? come.map((category) => category.id) : [id];
+    if (come.length) return come.map((category) => category.id);
+    const isOthers = [...before.values()].includes(now.get(id)); // its own category is gone, and the next moved up
+    return [isOthers ? NAME_KEY + name : id];
   });
   saveNames(accountId, kind, [...now]);
 }

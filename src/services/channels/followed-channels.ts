@@ -53,7 +53,7 @@ export async function followChannels(
   if (former) {
     for (const key of listed.keys()) filed.delete(key);
     for (const channel of before) groups.delete(providerGroup(channel));
-    const others = await missingFrom(before, filed);
+    const others = filed.size || groups.size ? await missingFrom(before, filed) : [];
     for (const move of await runInTurns(findRenumbered(others, channels, filed))) renumbered.set(...move);
     for (const name of await runInTurns(findRenamedGroups(others, channels, groups))) renamed.set(...name);
   }

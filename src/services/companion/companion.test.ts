@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { listCatalogCacheKeys, writeCatalogCache } from '../cache/category-caches';
 import type { PlaylistSource } from '../sources/playlist-source';
 import { StorageService } from '../storage/storage-service';
 import { setServicePort } from './service-address';
@@ -132,6 +133,14 @@ test('changes are stored, published, and only then forgotten by the service, one
   expect(requests[1]?.body).toContain('guide.xml');
 
   expect(await setupClient.applyPendingActions()).toBe(false); // offered again, they change nothing
+});
+
+test('films of an account that was removed there are not taken for those of the next one', async () => {
+  startService({ 'GET /setup-actions': [{ id: 1, type: 'remove-source', sourceId: 'account' }] });
+  StorageService.setPlaylists([LINK, ACCOUNT]);
+  await writeCatalogCache('account|vod_categories', []);
+  await setupClient.applyPendingActions();
+  await vi.waitFor(async () => expect(await listCatalogCacheKeys('account|')).toEqual([]));
 });
 
 test.each([

@@ -3,6 +3,7 @@
  * application's sources, and the changes that the viewer makes there.
  */
 
+import { forgetFormerCatalogs } from '../catalog/catalog-index';
 import { asRecord, isText } from '../json-values';
 import { createLogger } from '../log/logger';
 import { reminderStore } from '../reminders/reminder-store';
@@ -165,7 +166,8 @@ function storeSources(sources: readonly PlaylistSource[], before: readonly Playl
   if (fingerprint(sources) === fingerprint(before)) return { hasChanged: false, isStored: true };
   reminderStore.backfillSourceIds();
   const isStored = StorageService.setPlaylists(sources);
-  if (!isStored) log.error('Playlist setup actions were not persisted');
+  if (isStored) forgetFormerCatalogs(before, sources);
+  else log.error('Playlist setup actions were not persisted');
   return { hasChanged: true, isStored };
 }
 

@@ -205,8 +205,11 @@ interface AttributeList {
 }
 
 const NAME = /[ \t]*([^ \t=,]*)[ \t]*(=?)[ \t]*/y;
-/** A quote within quotes, as in name="The "Big" One", is followed by another one before the next pair or the title. */
-const VALUE = /"([^"]*(?:"(?=[^"=,]*")[^"]*)*)"?|'([^']*(?:'(?=[^'=,]*')[^']*)*)'?|([^ \t,]*)/y;
+/**
+ * A quote within quotes, as in name="The "Big" One", is followed by another one before the next pair or the title. One
+ * that follows "=" begins the next value, and the one before it was forgotten.
+ */
+const VALUE = /"([^"]*(?:(?<!=)"(?=[^"=,]*")[^"]*)*)"?|'([^']*(?:(?<!=)'(?=[^'=,]*')[^']*)*)'?|([^ \t,]*)/y;
 
 /** Reads pairs up to a comma outside quotes. Words without a value are skipped. */
 function scanAttributes(text: string, start = 0): AttributeList {

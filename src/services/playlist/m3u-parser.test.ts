@@ -30,6 +30,11 @@ test.each<[string, string[], Partial<Channel>]>([
     { name: 'The "Big" One', id: "Bob's" },
   ],
   [
+    'a quote that was forgotten',
+    ['#EXTINF:-1 group-title="News tvg-name="One" tvg-id="a",T'],
+    { group: 'News tvg-name=', id: 'a', name: 'T' }, // the same group for all channels
+  ],
+  [
     'several groups',
     ['#EXTINF:-1 group-title="News; Sport",T'],
     { group: 'News', sourceGroups: ['News', 'Sport'] },

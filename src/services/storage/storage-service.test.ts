@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cacheGet, cachePut, clearAllCaches } from '../cache/cache-storage';
 import { newCustomizationRecord } from '../channels/customization-record';
+import type { PlaylistSource } from '../sources/playlist-source';
 import { awaitRequest, PersistenceDb } from './persistence-db';
 import { createStorageService, type StorageService } from './storage-service';
 import type { ResumePoint } from './user-data-records';
@@ -291,6 +292,18 @@ test('damaged values are repaired or left out, wherever they are stored', async 
     expect(service.getRecentlyWatchedLive()).toEqual([{ channelKey: 'b', updatedAt: 1 }]);
     expect(service.getResumeList('pl1')).toEqual([film]);
   }
+});
+
+test('an account that is added again gets its id back, which no playlist of its server has taken meanwhile', async () => {
+  const service = await start();
+  const url = 'http://tv.example';
+  const account = (id: string): PlaylistSource => ({
+    ...{ id, url, source: 'xtream' },
+    xtream: { username: 'ann', password: 'pw' },
+  });
+  const link = { id: 'link', url: `${url}/list.m3u` };
+  for (const sources of [[account('a')], [], [link], [link, account('new')]]) service.setPlaylists(sources);
+  expect(service.getPlaylists().map(({ id }) => id)).toEqual(['link', 'a']);
 });
 
 /** What the string store's file holds, as a browser that is killed leaves it. */

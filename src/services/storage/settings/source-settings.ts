@@ -117,7 +117,10 @@ export function sourceList(store: SettingsStore) {
       ];
       for (const source of sources) {
         if (before.some(({ id }) => id === source.id)) continue;
-        const free = former.filter(({ id }) => !sources.some((other) => other.id === id));
+        // An account may be back for its films and series, of which a playlist has none.
+        const free = former.filter(
+          ({ id, username }) => !sources.some((other) => other.id === id) && (source.xtream || !username),
+        );
         const hasSameServer = ({ url }: FormerAccount) => hostOf(url) === hostOf(source.url);
         const hasSameUser = ({ username }: FormerAccount) => username === source.xtream?.username;
         const same =
