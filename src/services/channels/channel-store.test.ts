@@ -818,6 +818,14 @@ test('a favourite that is missing for a while does not go over to its namesake i
   hosts.set('a.tv', playlist('', ...german, french));
   await store.refresh();
   expect(names(store.getByGroup(FAVORITES))).toEqual(['News']);
+
+  hosts.set('a.tv', playlist('', french)); // nothing of the chosen country
+  await store.refresh();
+  expect(StorageService.getFavorites()).toEqual([streamKey(news!)]);
+  StorageService.setLiveCountries(null);
+  await clearPlaylistCache();
+  await new ChannelStore().load();
+  expect(StorageService.getFavorites()).toEqual([streamKey(news!)]);
 });
 
 test('a group that its provider renames stays hidden, locked, named and in its place', async () => {

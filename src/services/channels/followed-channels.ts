@@ -132,5 +132,9 @@ function* inChosenCountries(
   yield* eachInTurns(names.size ? channels : [], (channel) => {
     if (names.has(nameInGroup(channel))) moved.add(streamKey(channel));
   });
-  return inLiveCountries(channels, choice, regions, moved) ?? channels;
+  const kept = inLiveCountries(channels, choice, regions, moved);
+  if (kept) return kept;
+  const former = (yield* LiveGroups.of(before)).regions;
+  const hadAny = before.some((channel) => choice.includes(former.get(providerGroup(channel)) ?? ''));
+  return hadAny ? [] : channels; // half a list, or a choice that cuts nothing
 }

@@ -20,3 +20,10 @@ test.each([
   const found = runGeneratorSync(findRenamedGroups(list(BEFORE), list(now), new Set(['A', 'B'])));
   expect(Object.fromEntries(found)).toEqual({ A: 'X', B: 'Y' });
 });
+
+test('a lock waits for a source that is away, instead of going over to what another one brings', () => {
+  const of = (id: string, numbers: Record<number, string>) =>
+    list(numbers).map((channel) => ({ ...channel, playlistIds: [id] }));
+  const now = of('b', { 11: 'X/One', 13: 'X/Three' });
+  expect(runGeneratorSync(findRenamedGroups(of('a', BEFORE), now, new Set(['A']))).size).toBe(0);
+});

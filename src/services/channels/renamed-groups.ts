@@ -28,7 +28,7 @@ export function* findRenamedGroups(
   // An address alone tells nothing where others have it now: only of channels whose names are gone.
   for (const [known, identityOf] of [
     [former, keyAndName],
-    [former, providerName],
+    [former, nameInSource],
     [others, streamKey],
   ] as const) {
     const formerGroups = new Map<string, string>();
@@ -55,6 +55,11 @@ export function* findRenamedGroups(
     for (const group of renamed.keys()) gone.delete(group);
   }
   return renamed;
+}
+
+/** Another source may have channels of the same names, while this one is away. */
+function nameInSource(channel: Channel): string {
+  return `${channel.playlistIds.join()} ${providerName(channel)}`;
 }
 
 function keyAndName(channel: Channel): string {

@@ -83,7 +83,9 @@ function* findOthers(
   }
 
   const found = new Map<string, string>();
-  for (const nameOf of isAnew ? [nameInGroup, providerName] : [nameInGroup]) {
+  // Where only the viewer's few are known, their groups may just be missing for a while.
+  const isWhole = former.some(({ url }) => url !== '');
+  for (const nameOf of isAnew && isWhole ? [nameInGroup, providerName] : [nameInGroup]) {
     const taken = new Set<Channel>();
     const candidates = yield* byName(come, nameOf);
     yield* eachInTurns([...(yield* byName(gone, nameOf))], ([name, same]) => {
