@@ -15,7 +15,6 @@ interface State {
   tabBar?: { focused?: boolean; backExits?: boolean };
   /** An overlay that takes every key. */
   open?: 'trailer' | 'sleepTimer' | 'reminderPrompt' | 'exitPrompt' | 'welcome';
-  overTrailer?: boolean;
   loading?: boolean;
   hasTabBar?: boolean;
 }
@@ -48,12 +47,10 @@ function causedBy(top: Name, action: KeyAction, state: State = {}, detail?: KeyD
     visible: state.open === name && !state.answers,
     handleAction: () => state.open === name,
   });
-  const trailer = { ...overlay('trailer'), visible: state.open === 'trailer' && action !== 'back' };
-  if (state.overTrailer) trailer.handleAction = () => log.calls.push('trailer') > 0;
   const app = {
     views: { top, shown: entries[top], all: Object.values(entries) },
     screens: {
-      trailer,
+      trailer: { ...overlay('trailer'), visible: state.open === 'trailer' && action !== 'back' },
       reminderPrompt: overlay('reminderPrompt'),
       firstRunSetup: { visible: false, handleAction: () => false },
       welcome: overlay('welcome'),
@@ -80,7 +77,6 @@ test.each<[string, State, Name, KeyAction, string[]]>([
   ['a trailer that ends with it', { open: 'trailer' }, 'films', 'back', ['films.restoreFocusRing']],
   ['the sleep warning', { open: 'sleepTimer', tabBar: ON_TABS }, 'picture', 'up', []],
   ['a reminder', { open: 'reminderPrompt', views: { guide: ASKING } }, 'list', 'red', []],
-  ['a reminder over a trailer', { open: 'reminderPrompt', overTrailer: true }, 'films', 'select', []],
   [
     'a reminder that ends with it',
     { open: 'reminderPrompt', answers: true },

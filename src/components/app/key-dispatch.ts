@@ -21,10 +21,9 @@ type KeyContext = Pick<App, 'views' | 'sections' | 'screens' | 'sleepTimer' | 'e
 /** True when the key is taken; then no later rule sees it. */
 type KeyRule = (context: KeyContext, press: KeyPress) => boolean;
 
-/** A foreign page lies over everything but a reminder: nothing below it may move unseen. */
+/** A foreign page lies over everything: nothing below it may move unseen. */
 const trailer: KeyRule = (context, { action, top }) => {
-  const { trailer, reminderPrompt } = context.screens;
-  if (reminderPrompt.visible) return false;
+  const { trailer } = context.screens;
   const isTaken = trailer.handleAction(action);
   if (isTaken && !trailer.visible) showFocusAgain(context, top);
   return isTaken;
@@ -145,8 +144,8 @@ function askingView(views: readonly ViewEntry[], top: ViewEntry): ViewEntry | un
 /** Who is in front, for the log. */
 function keyConsumer({ screens, exit, views }: KeyContext): string {
   const inFront: readonly [string | undefined, boolean | undefined][] = [
-    ['reminder_prompt', screens.reminderPrompt.visible],
     ['trailer', screens.trailer.visible],
+    ['reminder_prompt', screens.reminderPrompt.visible],
     ['exit_prompt', exit.guard.visible],
     ['first_run_setup', screens.firstRunSetup.visible],
     ['welcome', screens.welcome.visible],

@@ -147,10 +147,7 @@ function catalog(app: App, kind: CatalogKind): ViewEntry<CatalogView> {
       if (account) watchOpening(view.open(account), `${name} open failed`, kind);
     },
     onShown: () => view.onShown(),
-    onHidden() {
-      app.screens.trailer.hide(); // a reminder may have led to its channel
-      view.onHidden();
-    },
+    onHidden: () => view.onHidden(),
     onAccountChanged: (account) =>
       watchOpening(view.open(account), `${name} reopen failed`, `${kind}_reopen`),
   };

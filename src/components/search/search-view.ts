@@ -196,6 +196,7 @@ export class SearchView implements AppView {
     const keepsEarlier = session.isSearching && !this.showsHint;
     if (!this.query || keepsEarlier || !container.checkVisibility()) return;
     const lists = grid.list ? [grid.list] : sections.lists;
+    const isMarked = nav.focused?.classList.contains('focused') !== false;
     const section = sectionOf(nav.focused);
     const top = section?.getBoundingClientRect().top ?? 0;
     for (const list of lists) list.beforeDrawing();
@@ -204,6 +205,7 @@ export class SearchView implements AppView {
     if (section?.isConnected) section.parentElement!.scrollTop += section.getBoundingClientRect().top - top;
     for (const list of lists) list.afterDrawing();
     nav.clearDetachedFocus();
+    if (!isMarked) nav.clearHighlight(); // the pointer has left it
   }
 
   private markup(): SafeMarkup {
