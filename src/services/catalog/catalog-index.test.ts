@@ -196,6 +196,7 @@ test('nothing is left of an account that is another provider’s now', async () 
   await serve(ALL);
   const reading = getCatalogIndex(ACCOUNT, 'series');
   await writeCatalogCache('ab|vod_categories', []);
+  vi.mocked(readCatalogIndex).mockRejectedValueOnce(new TypeError('damaged'));
   await forgetAccountCatalog('a');
   await reading;
   expect(await listCatalogCacheKeys('a')).toEqual(['ab|vod_categories']);

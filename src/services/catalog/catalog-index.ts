@@ -164,7 +164,7 @@ export async function keepSavedTitles(
   accountId: string,
   kind: CatalogKind,
 ): Promise<CatalogIndexRecord | null> {
-  const index = await readCatalogIndex(accountId, kind);
+  const index = await readCatalogIndex(accountId, kind).catch(() => null); // a damaged one goes all the same
   keepFiledTitles(accountId, kind, await readFiledTitles(accountId, kind, index));
   return index;
 }
