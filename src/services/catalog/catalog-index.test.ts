@@ -218,7 +218,7 @@ test('hidden, locked and sorted categories keep to their names when their provid
     expect(Object.fromEntries(categoryPrefs('a', 'series').overrides)).toEqual({
       1: { locked: true },
       2: { hidden: true },
-      4: { locked: true }, // perhaps back tomorrow
+      'name:Crime': { locked: true }, // one of two is gone, perhaps back tomorrow
     });
   }
   vi.setSystemTime(Date.now() + DAY);

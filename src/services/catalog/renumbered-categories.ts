@@ -49,8 +49,9 @@ export function followCategories(
     if (name === undefined || now.get(id) === name) return [id];
     const come = categories.filter((category) => category.name === name && before.get(category.id) !== name);
     if (come.length) return come.map((category) => category.id);
-    const isOthers = [...before.values()].includes(now.get(id)); // its own category is gone, and the next moved up
-    return [isOthers ? NAME_KEY + name : id];
+    // Gone, and perhaps back tomorrow: its number may be another one's by then.
+    const isRenamed = now.has(id) && ![...before.values()].includes(now.get(id));
+    return [isRenamed ? id : NAME_KEY + name];
   });
   saveNames(accountId, kind, [...now]);
 }
