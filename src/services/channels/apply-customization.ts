@@ -30,9 +30,12 @@ export function moveKey(keys: readonly string[], key: string, target: string, af
 /**
  * The order to store after such a move. What isn't listed at the moment, such as the channels of a source that is off,
  * keeps its place behind the neighbour that it had.
+ * @param former as stored
+ * @param all what there is, in the provider's order, with what the parental lock hides
  */
 export function movedOrder(
   former: readonly string[],
+  all: readonly string[],
   keys: readonly string[],
   key: string,
   target: string,
@@ -41,7 +44,7 @@ export function movedOrder(
   const listed = new Set(keys);
   const unlisted = new Map<string, string[]>();
   let neighbour = '';
-  for (const other of former) {
+  for (const other of new Set([...former, ...all])) {
     if (listed.has(other)) {
       if (other !== key) neighbour = other;
     } else {

@@ -107,3 +107,11 @@ test('moving something leaves the order of what is not listed at the moment', ()
   custom.moveGroup(['B', 'A'], 'A', 'B', false);
   expect(custom.record.groupOrder).toEqual(['A', 'B', 'Locked']);
 });
+
+test('the first move while something is locked leaves that where the provider put it', () => {
+  const custom = new ChannelCustomization();
+  custom.moveChannel(['b', 'c'], 'c', 'b', false, '', ['locked', 'b', 'c']);
+  expect(custom.record.order).toEqual(['locked', 'c', 'b']);
+  custom.moveGroup(['A', 'B'], 'B', 'A', false, ['A', 'Locked', 'B']);
+  expect(custom.record.groupOrder).toEqual(['B', 'A', 'Locked']);
+});

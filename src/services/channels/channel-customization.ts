@@ -102,11 +102,21 @@ export class ChannelCustomization {
     this.editChannel(key, { epgOffsetDeltaMinutes: delta || undefined });
   }
 
-  /** @param groupId the group inside which the viewer moved the channel, which from then on keeps this order */
-  moveChannel(keys: readonly string[], key: string, target: string, after: boolean, groupId = ''): void {
+  /**
+   * @param groupId the group inside which the viewer moved the channel, which from then on keeps this order
+   * @param all also the channels that the parental lock keeps out of `keys`, in the provider's order
+   */
+  moveChannel(
+    keys: readonly string[],
+    key: string,
+    target: string,
+    after: boolean,
+    groupId = '',
+    all: readonly string[] = [],
+  ): void {
     if (!key) return;
     const { record } = this;
-    record.order = movedOrder(record.order, keys, key, target, after);
+    record.order = movedOrder(record.order, all, keys, key, target, after);
     if (groupId && keys.includes(target) && !this.isArranged(groupId)) {
       record.arrangedGroups = [...(record.arrangedGroups ?? []), groupId];
     }
@@ -174,9 +184,16 @@ export class ChannelCustomization {
     if (this.includeCustomGroup(name.trim())) this.persist();
   }
 
-  moveGroup(keys: readonly string[], key: string, target: string, after: boolean): void {
+  /** @param all also the groups that are locked, in the provider's order */
+  moveGroup(
+    keys: readonly string[],
+    key: string,
+    target: string,
+    after: boolean,
+    all: readonly string[] = [],
+  ): void {
     const { record } = this;
-    record.groupOrder = movedOrder(record.groupOrder, keys, key, target, after);
+    record.groupOrder = movedOrder(record.groupOrder, all, keys, key, target, after);
     this.groupPositions = null;
     this.persist();
   }

@@ -172,7 +172,9 @@ export class ChannelStore implements ChannelHolder {
    * @param groupId the group inside which the viewer moved it
    */
   moveChannel(key: string, other: string, after: boolean, groupId: string): void {
-    channelCustomization.moveChannel(this.channels.map(streamKey), key, other, after, groupId);
+    const { channels } = this;
+    const all = this.allChannels.length > channels.length ? this.allChannels.map(streamKey) : [];
+    channelCustomization.moveChannel(channels.map(streamKey), key, other, after, groupId, all);
     this.rules++;
     const moved = this.list.withMoved(key, other, after);
     if (moved) this.show(moved);

@@ -1,6 +1,6 @@
 /** The viewer's edits of channels and groups. Each is stored at once; all but hiding show everywhere at once, too. */
 
-import { channelCustomization } from '../../../services/channels/channel-customization';
+import { channelCustomization, displayGroupKey } from '../../../services/channels/channel-customization';
 import { channelStore } from '../../../services/channels/channel-store';
 import { groupDisplayName } from '../../../services/channels/group-label';
 import { streamKey } from '../../../services/sources/stream-keys';
@@ -47,7 +47,8 @@ export function moveBeside(
     channelStore.moveChannel(key, other, after, group);
     return;
   }
-  channelCustomization.moveGroup(editGroupKeys(), key, other, after);
+  const all = new Set(channelStore.allChannels.map(displayGroupKey));
+  channelCustomization.moveGroup(editGroupKeys(), key, other, after, [...all]);
   channelStore.applyCustomization();
 }
 
