@@ -304,6 +304,10 @@ test('an account that is added again gets its id back, which no playlist of its 
   const link = { id: 'link', url: `${url}/list.m3u` };
   for (const sources of [[account('a')], [], [link], [link, account('new')]]) service.setPlaylists(sources);
   expect(service.getPlaylists().map(({ id }) => id)).toEqual(['link', 'a']);
+
+  service.setPlaylists([{ id: 'mistyped', url: `${url}:port/list?password=secret` }]);
+  service.setPlaylists([]);
+  expect(JSON.stringify(service.getFormerAccounts())).not.toContain('secret');
 });
 
 /** What the string store's file holds, as a browser that is killed leaves it. */

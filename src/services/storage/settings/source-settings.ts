@@ -142,10 +142,10 @@ function leftAccounts(before: readonly PlaylistSource[], now: readonly PlaylistS
     const { id, url, xtream } = source;
     const next = now.find((other) => other.id === id);
     // The address of a playlist may hold a login.
-    if (!next)
-      return [{ id, url: xtream ? url : hostOf(url), username: xtream?.username ?? '', password: '' }];
+    if (!next && !xtream) return [{ id, url: URL.parse(url)?.host ?? '', username: '', password: '' }];
     if (!xtream) return [];
     const { username, password } = xtream;
+    if (!next) return [{ id, url, username, password: '' }];
     const isSame = isSameAccount(source, next) && next.xtream?.password === password;
     return isSame ? [] : [{ id, url, username, password }];
   });
