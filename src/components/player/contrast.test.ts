@@ -89,7 +89,8 @@ beforeAll(async () => {
   new SubtitleOffsetOverlay(view.querySelector('#subtitle-offset'), timed).open();
   const episodes = new EpisodePanel(view, { onPlay() {}, onClose() {} });
   episodes.show([film('1', { searchMeta: { season: 1 } }), film('2')], '2');
-  await Promise.all(document.getAnimations().map(({ finished }) => finished));
+  // What is drawn anew meanwhile ends its animations early.
+  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
 });
 
 const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
