@@ -208,7 +208,7 @@ test('hidden, locked and sorted categories keep to their names when their provid
   const listOf = (...named: string[]) =>
     named.map((category_name, i) => ({ category_id: `${i + 1}`, category_name }));
   await serve(ALL, {}, listOf('Drama', 'Comedy', 'Crime', 'Crime'));
-  await cachedSeriesCategories(ACCOUNT, AbortSignal.timeout(9000));
+  await cachedSeriesCategories(ACCOUNT, new AbortController().signal);
   setCategoryHidden('a', 'series', '1', true);
   setCategoriesLocked('a', 'series', ['2', '4'], true);
   vi.setSystemTime(Date.now() + DAY);
