@@ -34,7 +34,7 @@ const FOCUS_MS = 10_000;
 const LOADING_MS = 90_000;
 /** Presses without any effect, of which some were arrows and Back. */
 const DEAF_PRESSES = 40;
-/** The plug is pulled so often in the first fifth; then the memory has to settle. */
+/** The plug is pulled so often in the first tenth; then the memory has to settle. */
 const EARLY_RESTARTS = 3;
 
 const [minutes = 60, seed = Date.now() % 100_000] = process.argv.slice(2).map(Number);
@@ -82,7 +82,7 @@ for (let round = 1, measured = 0; Date.now() < end; round++) {
     if (Date.now() - measured > 60_000) {
       measured = Date.now();
       await measure();
-      if (restarts < EARLY_RESTARTS && minutesGone() > ((restarts + 1) * minutes) / 15) await pullThePlug();
+      if (restarts < EARLY_RESTARTS && minutesGone() > ((restarts + 1) * minutes) / 30) await pullThePlug();
     }
   } catch (error) {
     if (!app.page.isClosed()) {
@@ -148,7 +148,7 @@ async function check(takingOff: number): Promise<void> {
   }
 
   for (const place of screen.places) seen.set(place, (seen.get(place) ?? 0) + 1);
-  unchanged = screen.content === lastScreen ? unchanged + presses.lately : 0;
+  unchanged = screen.content === lastScreen && !screen.isWaiting ? unchanged + presses.lately : 0;
   lastScreen = screen.content;
   if (unchanged > DEAF_PRESSES) {
     await report('Goes on', `${unchanged} presses had no effect in ${screen.view}`);

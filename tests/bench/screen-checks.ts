@@ -9,6 +9,8 @@ export interface Screen {
   places: string[];
   /** A visible focus, or a picture on the whole screen, or nothing but a word to wait. */
   hasFocus: boolean;
+  /** There is nothing to choose yet but the tabs. */
+  isWaiting: boolean;
   /** A text that says to wait; empty without one. */
   loading: string;
   /** Changes with everything that a press can change. */
@@ -42,6 +44,11 @@ export function lookAt(app: App): Promise<Screen> {
       const { left, top } = element.getBoundingClientRect();
       return `${element.className} ${Math.round(left)} ${Math.round(top)}`;
     });
+    const isWaiting =
+      [...document.querySelectorAll('.catalog-loading, #view-loading')].some(isOnScreen) ||
+      [...document.querySelectorAll('.quiet-page')].some(
+        (page) => isOnScreen(page) && page.textContent?.includes('Loading'),
+      );
     return {
       view,
       places: Object.entries(places)
@@ -52,11 +59,11 @@ export function lookAt(app: App): Promise<Screen> {
       hasFocus:
         focused.length > 0 ||
         view.includes('view-player') ||
-        [...document.querySelectorAll('iframe, .catalog-loading, #view-loading')].some(isOnScreen) ||
-        [...document.querySelectorAll('.quiet-page')].some(
-          (page) => isOnScreen(page) && page.textContent?.includes('Loading'),
-        ),
-      loading: /^.*(?:Loading|Reconnecting|Connecting|Buffering).*$/m.exec(texts)?.[0] ?? '',
+        isWaiting ||
+        [...document.querySelectorAll('iframe')].some(isOnScreen),
+      isWaiting,
+      loading:
+        /^.*(?:Loading|Reconnecting|Connecting|Buffering|Getting your library).*$/m.exec(texts)?.[0] ?? '',
       content: [
         view,
         texts,

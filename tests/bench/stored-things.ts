@@ -41,11 +41,15 @@ export class StoredThings {
     this.note(await this.read());
   }
 
-  /** What went since the last look. One press shows all groups of a country again: they count as one. */
+  /**
+   * What went since the last look. One press shows all groups of a country again: they count as one. Another corrects
+   * the times of a guide: what was filed under those stands under others now.
+   */
   async lostLately(): Promise<string[]> {
     const before = this.present;
     this.note(await this.read());
-    const lost = before.filter((key) => !this.present.includes(key));
+    const come = this.present.filter((key) => !before.includes(key)).map(withoutTime);
+    const lost = before.filter((key) => !this.present.includes(key) && !come.includes(withoutTime(key)));
     const groups = lost.filter((key) => key.startsWith('custom:group:'));
     const others = lost.filter((key) => !groups.includes(key));
     return groups.length ? [...others, groups.join(' and ')] : others;
@@ -94,6 +98,10 @@ export class StoredThings {
       return [...keys, ...settings.map(([key, value]) => `${key}=${value.slice(0, 300)}`)];
     }, all);
   }
+}
+
+function withoutTime(key: string): string {
+  return key.replace(/\|\d+$/, '');
 }
 
 /** As after weeks away: whatever can be fetched again has to be, however the provider feels. */
