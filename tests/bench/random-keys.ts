@@ -200,10 +200,11 @@ async function pullThePlug(): Promise<void> {
   console.log(`${clock()}  killed and started again; ${things.summary()}`);
 }
 
-/** With every section at its start, so that the numbers can be compared. */
+/** With every section at its start and nothing playing, so that the numbers can be compared. */
 async function measure(): Promise<void> {
-  for (const section of ['movies', 'series', 'epg', 'settings', 'live']) await presses.visit([section]);
+  for (const section of ['movies', 'series', 'epg', 'live', 'settings']) await presses.visit([section]);
   const memory = await measureMemory(app.page);
+  await presses.visit(['live']);
   evening.addMemory(minutesGone(), memory);
   const numbers = Object.entries(memory).map(([kind, value]) => `${kind} ${round(value)}`);
   console.log(`${clock()}  ${presses.count} presses, ${numbers.join(', ')}; the provider ${moods.name}`);
