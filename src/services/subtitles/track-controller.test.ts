@@ -43,7 +43,8 @@ function controller(audio: TrackOption[], subtitles: TrackOption[], vod: Partial
     getChannel: () => CHANNEL,
     getVod: () => vod as VodPlayback | null,
   };
-  return { tracks: new TrackController(engine, sources, { onMessage() {}, onChange() {} }), chosen };
+  const onChange = vi.fn();
+  return { tracks: new TrackController(engine, sources, { onMessage() {}, onChange }), chosen, onChange };
 }
 
 const english = option(0, 'en', { isDefault: true });
@@ -83,6 +84,18 @@ test('the viewer’s choice is remembered, a choice that is not there is not', (
     { off: true, name: '', lang: '' },
   ]);
   expect(chosen.subtitle).toBe(-1);
+});
+
+test('who shows the tracks hears of a choice once it is made', () => {
+  const { tracks, chosen, onChange } = controller([english, option(1, 'de')], [english, option(1, 'de')]);
+  const heard: number[][] = [];
+  onChange.mockImplementation(() => heard.push([chosen.audio, chosen.subtitle]));
+  tracks.selectAudioTrack(1);
+  tracks.selectSubtitleTrack(0);
+  expect(heard).toEqual([
+    [1, -9],
+    [1, 0],
+  ]);
 });
 
 test('what was chosen for one episode holds for the next, until something else is chosen there', () => {

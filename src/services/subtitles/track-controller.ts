@@ -157,9 +157,9 @@ export class TrackController {
 
   selectAudioTrack(index: number): void {
     const option = this.audio.select(index);
-    if (option) {
-      this.handlers.onMessage(translate('player.switchingAudio', { name: audioTrackLabel(option) }));
-    }
+    if (!option) return;
+    this.handlers.onMessage(translate('player.switchingAudio', { name: audioTrackLabel(option) }));
+    this.handlers.onChange();
   }
 
   applyNativeAudioSelection(): void {
@@ -335,15 +335,15 @@ export class TrackController {
   /** False for a file that can't be had: it is offered no longer, and the next best one shows. */
   private async showSubtitles(index: number): Promise<boolean> {
     const video = this.played.getVideoElement();
+    let isShown = true;
     if (this.engine.isMseActive()) this.engine.setMseSubtitleTrack(index);
     else if (video && !this.played.getVod()) this.manifest.show(index, video);
     else if (video) {
-      const isShown = await this.film.show(index, video);
+      isShown = await this.film.show(index, video);
       if (!isShown) this.applyNativeSubtitleSelection();
-      this.handlers.onChange();
-      return isShown;
     }
-    return true;
+    this.handlers.onChange();
+    return isShown;
   }
 
   private rememberSubtitles(choice: SubtitlePreference): void {
