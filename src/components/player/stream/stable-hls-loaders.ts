@@ -75,7 +75,13 @@ export function openedPlaylistLoader(
 
 /** A playlist loader that hides which codecs the provider names: then the engine looks at the segments themselves. */
 export function codecBlindPlaylistLoader({ pLoader }: StableLoaders): StableLoaders['pLoader'] {
-  return class extends (pLoader as unknown as LoaderClass) {
+  const hideCodecs = (text: string) => text.replaceAll('CODECS="', 'X-CODECS="');
+  return editingLoader(pLoader as unknown as LoaderClass, hideCodecs) as unknown as StableLoaders['pLoader'];
+}
+
+/** Gives the engine another text than the one that came. */
+function editingLoader(TextLoader: LoaderClass, edit: (text: string, url: string) => string): LoaderClass {
+  return class extends TextLoader {
     override load(
       context: LoaderContext,
       config: LoaderConfiguration,
@@ -84,35 +90,16 @@ export function codecBlindPlaylistLoader({ pLoader }: StableLoaders): StableLoad
       super.load(context, config, {
         ...callbacks,
         onSuccess(response, ...rest) {
-          if (typeof response.data === 'string') {
-            response.data = response.data.replaceAll('CODECS="', 'X-CODECS="');
-          }
+          const { data } = response;
+          if (typeof data === 'string') response.data = edit(data, response.url || context.url);
           callbacks.onSuccess(response, ...rest);
         },
       });
     }
-  } as unknown as StableLoaders['pLoader'];
+  };
 }
 
 function createLoaders(DefaultLoader: LoaderClass): StableLoaders {
-  class PlaylistLoader extends DefaultLoader {
-    override load(
-      context: LoaderContext,
-      config: LoaderConfiguration,
-      callbacks: LoaderCallbacks<LoaderContext>,
-    ): void {
-      super.load(context, config, {
-        ...callbacks,
-        onSuccess(response, ...rest) {
-          if (typeof response.data === 'string') {
-            response.data = stabiliseMediaPlaylist(response.data, response.url || context.url);
-          }
-          callbacks.onSuccess(response, ...rest);
-        },
-      });
-    }
-  }
-
   class FragmentLoader extends DefaultLoader {
     override load(
       context: LoaderContext,
@@ -125,7 +112,7 @@ function createLoaders(DefaultLoader: LoaderClass): StableLoaders {
   }
 
   return {
-    pLoader: PlaylistLoader as unknown as StableLoaders['pLoader'],
+    pLoader: editingLoader(DefaultLoader, stabiliseMediaPlaylist) as unknown as StableLoaders['pLoader'],
     fLoader: FragmentLoader as unknown as StableLoaders['fLoader'],
   };
 }
