@@ -29,15 +29,7 @@ export async function followChannels(
   isWanted: () => boolean,
   former?: DatedLists,
 ): Promise<void> {
-  const known = StorageService.getAddressForms();
-  const forms = { ...known };
-  const sources = StorageService.getPlaylists()
-    .filter(isSourceEnabled)
-    .filter((source) => {
-      const form = addressForm(source, channels);
-      if (form) forms[source.id] = form;
-      return forms[source.id] !== known[source.id];
-    });
+  const { forms, sources } = changedForms(channels);
   if (!sources.length && !former) return;
   const before = former && !isOutdated(former.loadedAt) ? former.channels : [];
   const filed = StorageService.getFiledChannelKeys();
@@ -68,6 +60,20 @@ export async function followChannels(
   if (sources.length) StorageService.setAddressForms(forms);
   if (renamed.size) channelCustomization.followRenamedGroups(renamed);
   if (former && (renumbered.size || renamed.size || guides.size)) StorageService.setRenumberedAt(loadedAt);
+}
+
+/** The form of the addresses that each source gives, and the sources where it is another one than before. */
+function changedForms(channels: readonly Channel[]) {
+  const known = StorageService.getAddressForms();
+  const forms = { ...known };
+  const sources = StorageService.getPlaylists()
+    .filter(isSourceEnabled)
+    .filter((source) => {
+      const form = addressForm(source, channels);
+      if (form) forms[source.id] = form;
+      return forms[source.id] !== known[source.id];
+    });
+  return { forms, sources };
 }
 
 /** The viewer's records belong to the channels of a later list than this one, which was not cached. */
