@@ -82,6 +82,9 @@ test('a provider that kept its films back once has its rows at the next visit', 
   const app = await openApp(withAccount(provider.account));
   await openMovies(app);
   await app.see('No movies are available for this account.');
+  await expect.poll(() => app.focused()).toBe('Movies'); // only the tabs can be chosen
+  await app.press('down');
+  expect(await app.focused()).toBe('Movies');
   provider.reset();
   await app.page.locator('[data-section="series"]').click();
   await app.see('#view-series .gh-row');

@@ -166,6 +166,8 @@ export interface BrowsePart {
   /** Of a provider that keeps silent the viewer hears after the time of one request, not of two in a row. */
   askAhead(account: PlaylistSource, signal: AbortSignal): void;
   readonly isLoading: boolean;
+  /** The account has no titles of this kind. */
+  readonly isEmpty: boolean;
   /** Reads the categories and the first posters. Draws only when the view stays with the categories. */
   load(account: PlaylistSource, signal: AbortSignal): Promise<void>;
   renderBrowse(): void;
@@ -260,6 +262,8 @@ export interface CatalogHost {
   currentGroup: TitleGroup | null;
   open(account: PlaylistSource): Promise<void>;
   onBack(): void;
+  /** Marks what has the focus, or else the first that can have it. */
+  restoreFocusRing(): void;
   /** After another mode has drawn. */
   updateTabBar(): void;
   /** Where Back on the page shown leads, for a title that is opened from it. */

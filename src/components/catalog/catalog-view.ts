@@ -339,7 +339,12 @@ export class CatalogView implements AppView, CatalogHost {
     const { focused } = this.nav;
     if (this.mode === 'genres') this.home.resumeFocusRing();
     else if (focused && this.container.contains(focused)) this.nav.restoreHighlight();
-    else this.nav.focusFirst();
+    else if (!this.nav.focusFirst() && this.browse.isEmpty) this.focusTabs();
+  }
+
+  /** There is nothing else to choose. */
+  private focusTabs(): void {
+    if (this.container.checkVisibility() && !this.handlers.tabBarFocused()) this.handlers.onBack();
   }
 
   clearFocusRing(): void {

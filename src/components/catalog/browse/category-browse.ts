@@ -91,6 +91,10 @@ export class CategoryBrowse implements BrowsePart {
     return this.host.container.querySelector('.catalog-loading') !== null;
   }
 
+  get isEmpty(): boolean {
+    return this.isRead && !this.list.shown && !this.list.canEdit;
+  }
+
   renderLoading(isFirst = false): void {
     this.host.updateTabBar();
     const hint = translate(isFirst ? 'catalog.firstLoadHint' : 'common.loading');
@@ -244,7 +248,7 @@ export class CategoryBrowse implements BrowsePart {
       isKept = lists.map((list) => list.afterDrawing()).includes(true);
     });
     const isLost = !isKept && !(nav.focused && container.contains(nav.focused));
-    if (!shown && !this.list.canEdit) nav.focusFirst();
+    if (!shown && !this.list.canEdit) this.host.restoreFocusRing();
     else if (focusShown || (isLost && !(this.isInGrid && this.grid.enter()))) this.list.focus();
     if (handlers.tabBarFocused()) nav.clearHighlight();
   }
