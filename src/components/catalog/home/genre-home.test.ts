@@ -179,7 +179,10 @@ test('in watchlist mode OK adds and removes, in a grid too, until Back', () => {
     onToggleWatchlist,
     watchlistTitles: () => [],
   });
-  press('green', 'down', 'select', 'left', 'down', 3);
+  press('down', 'left');
+  expect(press('down')).toBe('Add to Watchlist');
+  expect(press('select')).toBe('Action 0');
+  press('select', 'left', 'down', 2);
   expect(press('select')).toBe('Action');
   expect(press('select', 'select', 'back')).toBe('Action 0');
   expect(onToggleWatchlist).toHaveBeenCalledTimes(2);

@@ -275,7 +275,10 @@ export class GenreHome {
 
   private setWatchlistMode(isWatchlistMode: boolean): void {
     this.isWatchlistMode = isWatchlistMode;
-    if (isWatchlistMode) showToast(translate('genre.watchlistModeOn'));
+    if (isWatchlistMode) {
+      showToast(translate('genre.watchlistModeOn'));
+      this.rows.leaveColumn(); // to the titles, which OK now adds
+    }
     this.render();
   }
 
