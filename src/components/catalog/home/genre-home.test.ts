@@ -179,7 +179,7 @@ test('in watchlist mode OK adds and removes, in a grid too, until Back', () => {
     onToggleWatchlist,
     watchlistTitles: () => [],
   });
-  press('down', 'left');
+  press('left');
   expect(press('down')).toBe('Add to Watchlist');
   expect(press('select')).toBe('Action 0');
   press('select', 'left', 'down', 2);

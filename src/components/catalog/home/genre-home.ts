@@ -277,7 +277,7 @@ export class GenreHome {
     this.isWatchlistMode = isWatchlistMode;
     if (isWatchlistMode) {
       showToast(translate('genre.watchlistModeOn'));
-      this.rows.leaveColumn(); // to the titles, which OK now adds
+      if (!this.grid.source) this.rows.focusTitles(); // OK now adds what it stands on
     }
     this.render();
   }

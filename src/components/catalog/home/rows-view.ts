@@ -292,6 +292,13 @@ export class RowsView {
     this.drawFocus();
   }
 
+  /** To a card, from the column and from the large title. */
+  focusTitles(): void {
+    this.isInColumn = false;
+    if (this.place === HERO) this.moveToRow(0);
+    this.drawFocus();
+  }
+
   /** Up to the large title, which is the first row's again. */
   toTop(): void {
     this.place = HERO;
