@@ -34,7 +34,8 @@ const WORDS = ['lantern', 'news', 'the', 'a', 'sport', 'long tide', 'zzz', '24',
 const isGuarded = (key: string) => {
   const removal = '[data-favorite-action="red"]'; // of all that were chosen
   if (key === 'red') return document.querySelector(removal)?.checkVisibility() ?? false;
-  const guarded = `.is-danger, ${removal}, #settings-general *, #settings-sources *, #settings-parental *`;
+  const clearing = '.is-danger, [data-reminder-action="clear"]';
+  const guarded = `${clearing}, ${removal}, #settings-general *, #settings-sources *, #settings-parental *`;
   const focused = [...document.querySelectorAll('.focused'), document.activeElement];
   return focused.some((element) => element?.checkVisibility() && element.matches(guarded));
 };

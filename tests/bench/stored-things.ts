@@ -90,7 +90,11 @@ export class StoredThings {
         stores.map((name) => answerOf(transaction.objectStore(name).getAllKeys())),
       );
       db.close();
-      const keys = lists.flat().map(String);
+      // What is noted of channels with stored things goes at the next start after those were taken off.
+      const keys = lists
+        .flat()
+        .map(String)
+        .filter((key) => !key.startsWith('seen:'));
       if (!isAll) return keys.filter((key) => !/^(resolution|version-facts):/.test(key));
       const settings = Object.entries(localStorage).filter(
         ([key]) => key.startsWith('iptv_') && !/cache|last_|revision|fail_streaks/.test(key),
