@@ -182,6 +182,8 @@ async function look(): Promise<Screen> {
 function isFault(line: string): boolean {
   if (moods.wasInTrouble && /^\w+ error \[(?!GlobalError)/.test(line)) return false;
   if (/^page error .*(Failed to load resource|net::ERR_|blocked by CORS)/s.test(line)) return false;
+  // A provider that refuses too often isn't asked again for up to five minutes.
+  if (/^page error .*Provider refused the request \((403|429)\)/s.test(line)) return false;
   return /^\w+ error /.test(line);
 }
 
