@@ -71,6 +71,7 @@ export class SavedTitles implements SavedPart {
   confirmResumeChoice(point: ResumePoint, group: TitleGroup): void {
     const { container, versions } = this.host;
     this.starting?.abort();
+    this.starting = null; // an ended signal knows where it was ended, and would keep that home for as long
     const { season, episode } = point.searchMeta ?? {};
     const code =
       point.kind === 'episode' && season && episode ? ` ${spacedEpisodeCode(season, episode)}` : '';
