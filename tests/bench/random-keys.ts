@@ -205,6 +205,7 @@ async function pullThePlug(): Promise<void> {
 /** With every section at its start and nothing playing, so that the numbers can be compared. */
 async function measure(): Promise<void> {
   for (const section of ['movies', 'series', 'epg', 'live', 'settings']) await presses.visit([section]);
+  await app.page.waitForTimeout(1500); // what has left the page is kept for a second
   const memory = await measureMemory(app.page);
   await presses.visit(['live']);
   evening.addMemory(minutesGone(), memory);

@@ -41,6 +41,11 @@ export class PageMovement {
     this.rail.stayWith(block.dataset.settingsCategory!);
   }
 
+  /** The page was drawn anew. A control of the old one would keep all of it in memory. */
+  forget(): void {
+    this.lastInColumn = null;
+  }
+
   /** Up and Down stay in an open menu, in the rail, in the column or among the page's own buttons. */
   private moveWithin(direction: 'up' | 'down'): boolean {
     const { openMenu } = this.dropdowns;

@@ -144,6 +144,7 @@ export class SettingsView implements AppView {
   /** Draws the page from what is stored; what was changed and not saved is gone. */
   render(): void {
     this.container.innerHTML = settingsPageMarkup(this.pieces).value;
+    this.movement.forget();
     this.localSetup?.render();
     this.refreshPairing();
     void this.pieces.tools.showCacheUsage();
