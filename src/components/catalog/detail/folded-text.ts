@@ -12,8 +12,14 @@ export class FoldedText {
   private isOpen = false;
   private size = '';
 
-  /** @param key of the element that takes the focus */
-  constructor(private readonly key: string) {}
+  /**
+   * @param key of the element that takes the focus
+   * @param maxHeight in pixels: fewer lines show where they are taller
+   */
+  constructor(
+    private readonly key: string,
+    private readonly maxHeight = Infinity,
+  ) {}
 
   forget(): void {
     this.text = '';
@@ -40,7 +46,8 @@ export class FoldedText {
     const element = container.querySelector<HTMLElement>(`.folded-text[data-key="${this.key}"]`);
     const paragraph = element?.querySelector('p');
     if (this.folded !== null || !element || !paragraph?.clientHeight) return;
-    this.folded = clampTextToHeight(paragraph, this.text, heightOfLines(paragraph, LINES));
+    const height = Math.min(heightOfLines(paragraph, LINES), this.maxHeight);
+    this.folded = clampTextToHeight(paragraph, this.text, height);
     element.toggleAttribute('data-focusable', this.folded !== this.text); // as it is drawn from now on
   }
 

@@ -18,8 +18,11 @@ import { detailSection, detailTitleRow, factsLine, personKey } from './title-row
 
 const MAX_TITLES = 24;
 
+/** Leaves room for the first row of titles, also beneath the largest text. */
+const MAX_BIOGRAPHY_PX = 210;
+
 export class PersonPanel {
-  readonly biography = new FoldedText('person-bio');
+  readonly biography = new FoldedText('person-bio', MAX_BIOGRAPHY_PX);
   /** Null while it is closed. */
   private person: TitlePerson | null = null;
   private details: PersonDetails | null = null;
