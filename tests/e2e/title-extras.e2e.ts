@@ -42,6 +42,17 @@ test("a film's page leads to its people and to similar titles, and Back to the s
   await app.press('back');
   await expect.poll(() => app.focused()).toBe(director);
 
+  // When the film database answers with nonsense, the film that the viewer came from can still be chosen.
+  provider.answer('/tmdb/person/*', { body: 'Down for maintenance' });
+  await app.press('ok');
+  await app.see('.person-panel');
+  await expect.poll(() => app.focused()).toContain(film);
+  await expect.poll(() => app.page.locator('.person-panel [role="status"]').count()).toBe(0);
+  expect(await app.focused()).toContain(film);
+  provider.answer('/tmdb/person/*', null);
+  await app.press('back');
+  await expect.poll(() => app.focused()).toBe(director);
+
   await downTo('.title-card');
   await app.press('right');
   const similar = await app.focused();

@@ -213,7 +213,7 @@ export class DetailExtras implements ExtrasPart {
     } else if (libraryKind && libraryKey) {
       const { related, collections } = this.found;
       const shown = [
-        ...(this.person.titles ?? []),
+        ...this.person.titles,
         ...this.ofThisKind([...related, ...collections.flatMap(({ titles }) => titles)]),
       ];
       const title = shown.find(({ kind, group }) => kind === libraryKind && group.key === libraryKey);

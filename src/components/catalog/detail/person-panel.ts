@@ -26,6 +26,7 @@ export class PersonPanel {
   /** Null while it is closed. */
   private person: TitlePerson | null = null;
   private details: PersonDetails | null = null;
+  /** Null while they are looked for. */
   private known: readonly PersonTitle[] | null = null;
   /** False while only films or only series are known. */
   private knowsAll = false;
@@ -45,9 +46,9 @@ export class PersonPanel {
     return this.person ? personKey(this.person) : '';
   }
 
-  /** Null while they are looked for. */
-  get titles(): readonly PersonTitle[] | null {
-    return this.known;
+  /** While they are looked for, and when nobody answers, the one that the viewer came from. */
+  get titles(): readonly PersonTitle[] {
+    return this.known ?? this.withCurrentFirst([]);
   }
 
   open(person: TitlePerson, signal: AbortSignal): void {
@@ -85,7 +86,7 @@ export class PersonPanel {
       const showSome = (titles: readonly PersonTitle[]) => show(this.withCurrentFirst(titles));
       const titles = await fetchPersonTitles(person, account, signal, showSome).then(
         (found) => this.withCurrentFirst(found),
-        () => this.known ?? [],
+        () => this.titles,
       );
       this.knowsAll ||= isWanted();
       show(titles);
@@ -114,14 +115,15 @@ export class PersonPanel {
   }
 
   private library(): SafeMarkup | SafeMarkup[] {
-    const { titles } = this;
-    if (!titles) return html`<p class="detail-message">${translate('common.loading')}</p>`;
+    const { titles, known } = this;
+    const loading = known ? '' : translate('common.loading');
     if (titles.length === 0) {
-      return html`<p class="detail-message">${translate('catalog.noLibraryCredits')}</p>`;
+      return html`<p class="detail-message">${loading || translate('catalog.noLibraryCredits')}</p>`;
     }
     return (['movies', 'series'] as const).flatMap((kind: CatalogKind) => {
       const ofKind = titles.filter((title) => title.kind === kind).slice(0, MAX_TITLES);
-      return ofKind.length > 0 ? [detailSection(kind, translate(`nav.${kind}`), detailTitleRow(ofKind))] : [];
+      const heading = html`${translate(`nav.${kind}`)} ${loading && html`<span role="status">${loading}</span>`}`;
+      return ofKind.length > 0 ? [detailSection(kind, heading, detailTitleRow(ofKind))] : [];
     });
   }
 

@@ -8,7 +8,7 @@ import { html, type SafeMarkup } from '../../toolkit/html';
 import { poster } from '../poster';
 import { titleCard } from '../title-card';
 
-export function detailSection(key: string, heading: string, row: SafeMarkup): SafeMarkup {
+export function detailSection(key: string, heading: string | SafeMarkup, row: SafeMarkup): SafeMarkup {
   return html`<section class="detail-section" data-key="${key}">
     <h2 class="detail-section-title">${heading}</h2>
     ${row}
