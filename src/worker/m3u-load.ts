@@ -60,6 +60,8 @@ class M3UWorkerError extends LoadError<M3ULoadFailureDetails> {
 
 const M3U_PROGRESS_STEP_BYTES = 8 * 1024 * 1024;
 const M3U_BATCH_CHANNELS = 512;
+/** Longest wait for the next bytes, however much time there is for the whole. */
+const IDLE_TIMEOUT_MS = 60_000;
 /** A list with more has no end. */
 const MAX_CHANNELS = 1_000_000;
 
@@ -101,18 +103,20 @@ class M3ULoad {
   }
 
   private async load(limits: RequestLimits): Promise<M3ULoadResult> {
+    limits.limit('idle', IDLE_TIMEOUT_MS);
     const response = await requestBody(this.request.url, limits, ANEW);
     this.course.stage = 'read';
-    const data = response.body ? await this.readPieces(response) : await this.readWhole(response);
+    const data = response.body ? await this.readPieces(response, limits) : await this.readWhole(response);
     if (this.countersText() !== this.lastSent) this.sendProgress();
     return { data, metrics: this.metrics(data) };
   }
 
-  private async readPieces(response: Response): Promise<PlaylistParseResult> {
+  private async readPieces(response: Response, limits: RequestLimits): Promise<PlaylistParseResult> {
     const { course } = this;
     const parser = new M3UParser(this.request.url, this.parserOptions);
     const decoder = new BomTextDecoder((text) => parser.write(text));
     for await (const piece of readBody(response, 'Playlist cannot be read')) {
+      limits.limit('idle', IDLE_TIMEOUT_MS);
       this.countInput(piece);
       course.stage = 'decode_parse';
       decoder.write(piece);

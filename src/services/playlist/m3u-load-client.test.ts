@@ -4,6 +4,7 @@ import { loadM3UStream, type M3ULoadProgress, readM3ULoadFailure } from './m3u-l
 
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.useRealTimers();
 });
 
 test('the worker sends a long playlist in batches, in its order', async () => {
@@ -45,6 +46,14 @@ test.each<[string, (signal: AbortSignal) => Response, object]>([
   vi.stubGlobal('fetch', async (_url: string, init: RequestInit) => answer(init.signal!));
   const failure = await loadM3UStream('http://h/list', 300, undefined, 'http://h').catch((error) => error);
   expect(readM3ULoadFailure(failure)).toMatchObject({ ...details, filter: 'unavailable', inputBytes: 0 });
+});
+
+test('a silent provider is given up after a minute, also when several share the time', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => new Response(silentBody(signal!)));
+  const load = runM3ULoad({ url: 'http://h/list', timeout: 240_000 }, () => {}).catch((error) => error);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(readM3ULoadFailure(await load)?.reason).toBe('timeout');
 });
 
 test.each([
