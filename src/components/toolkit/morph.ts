@@ -84,11 +84,13 @@ function morphNode(old: ChildNode, next: ChildNode): void {
   }
 }
 
+/** By name: of `attributes` the element would keep an object for each as long as it lives. */
 function morphAttributes(old: Element, next: Element): void {
-  for (const { name, value } of next.attributes) {
+  for (const name of next.getAttributeNames()) {
+    const value = next.getAttribute(name)!;
     if (old.getAttribute(name) !== value) old.setAttribute(name, value);
   }
-  for (const { name } of [...old.attributes]) {
+  for (const name of old.getAttributeNames()) {
     if (!next.hasAttribute(name)) old.removeAttribute(name);
   }
 }
