@@ -1,5 +1,7 @@
 /** The browser itself would wait without end, and keep a connection that a stream may need. */
 const PATIENCE_MS = 20_000;
+/** Without any address instead of this one, `decode()` would never end, and what waits for it never leave memory. */
+const NO_PICTURE = 'data:,';
 
 /** Loads a picture that may be wanted soon. */
 export function loadPicture(address: string): HTMLImageElement {
@@ -7,7 +9,7 @@ export function loadPicture(address: string): HTMLImageElement {
   image.decoding = 'async';
   image.src = address;
   setTimeout(() => {
-    if (!image.complete) image.removeAttribute('src');
+    if (!image.complete) image.src = NO_PICTURE;
   }, PATIENCE_MS);
   return image;
 }
