@@ -91,6 +91,7 @@ export async function noteNoAnswers(page: Page): Promise<void> {
 export async function measureMemory(page: Page): Promise<Memory> {
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Network.setCacheDisabled', { cacheDisabled: true });
+  await devTools.send('Runtime.discardConsoleEntries'); // kept for whoever drives the browser, up to a thousand
   await devTools.send('HeapProfiler.collectGarbage');
   await devTools.send('Performance.enable');
   const { metrics } = await devTools.send('Performance.getMetrics');
