@@ -108,6 +108,7 @@ test('the lines of a live channel stay two seconds late, also when the viewer re
   await playback('playChannel', 10);
   await app.playing('full screen');
   expect(await tracks('subtitleOffsetState')).toEqual({ available: true, label: '+2.00 s' });
+  await nextLine(); // may already show when it comes, and is moved a moment later
   const late = await nextLine();
   await tracks('setSubtitleOffset', 0);
   await nextLine(); // may have begun before
