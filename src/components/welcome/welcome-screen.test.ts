@@ -127,6 +127,21 @@ test('the pointer that has passed other controls leaves the keys to the field th
   expect(find<HTMLInputElement>('[data-field="password"]')?.value).toBe('secret');
 });
 
+test('Left and Right lead to the neighbour at every moment of the step that slides in', () => {
+  click('form');
+  const login = find('[data-value="xtream"]')!;
+  const link = find('[data-value="playlist"]')!;
+  login.parentElement!.style.display = 'flex';
+  screen.handleAction('up');
+  for (let shift = 0; shift < 32; shift += 0.37) {
+    find('.welcome-content')!.style.transform = `translateX(${shift}px)`;
+    screen.handleAction('right');
+    expect(link.matches('.focused'), `${shift}px`).toBe(true);
+    screen.handleAction('left');
+    expect(login.matches('.focused'), `${shift}px`).toBe(true);
+  }
+});
+
 test('Back leaves a field, the form and the application; from a load it leads to what was typed', () => {
   click('form');
   find('[data-field="url"]')!.click();

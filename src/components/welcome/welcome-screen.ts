@@ -326,6 +326,9 @@ export class WelcomeScreen {
   }
 }
 
+/** Neighbours that touch: while the step slides in, each edge of theirs is rounded by itself. */
+const EDGE_SLACK_PX = 1;
+
 /** Only to what stands beside: from a long field, a short button above it lies to the left as well. */
 function moveSideways(nav: SpatialNavigator, direction: 'left' | 'right'): void {
   const candidates = nav.getCandidates();
@@ -335,7 +338,8 @@ function moveSideways(nav: SpatialNavigator, direction: 'left' | 'right'): void 
     return;
   }
   const beside = candidates.filter(
-    ({ rect }) => rect.left >= from.rect.right || rect.right <= from.rect.left,
+    ({ rect: { left, right } }) =>
+      left > from.rect.right - EDGE_SLACK_PX || right < from.rect.left + EDGE_SLACK_PX,
   );
   const { target } = findBest(beside, from, direction);
   nav.focus((target ?? from).element);
