@@ -105,7 +105,8 @@ function tvWebPlayerRow(): SafeMarkup | null {
 }
 
 function outputMarkup(id: string, text: string): SafeMarkup {
-  return html`<output class="settings-output" id="${id}" data-key="${id}" aria-live="polite">${text}</output>`;
+  return html`<output class="settings-output focus-ring-only" id="${id}" data-key="${id}" data-focusable
+    aria-live="polite">${text}</output>`;
 }
 
 /** What the index of one kind holds of a text, one line for a title and one for what identifies it. */

@@ -100,14 +100,6 @@ export class CategoryRail {
     this.watch = requestAnimationFrame(look);
   }
 
-  /** Scrolls on as a wheel does: the position chooses the category. */
-  scrollOn(share: number): void {
-    const { column } = this;
-    cancelAnimationFrame(this.watch);
-    this.watch = 0;
-    column?.scrollBy({ top: Math.round(column.clientHeight * share), behavior: 'smooth' });
-  }
-
   private onScroll(): void {
     if (this.watch || this.sync) return;
     this.sync = requestAnimationFrame(() => {

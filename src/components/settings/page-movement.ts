@@ -2,6 +2,7 @@
 
 import { query } from '../toolkit/elements';
 import type { Dropdowns } from '../toolkit/form-controls';
+import { isKeyHeld } from '../toolkit/key-input';
 import { findBest, type NavDirection, type NavRect } from '../toolkit/nav-geometry';
 import type { SpatialNavigator } from '../toolkit/spatial-navigator';
 import type { CategoryRail } from './category-rail';
@@ -11,8 +12,9 @@ const ROWS =
 /** What overlaps or differs by less isn't beside. */
 const SLACK_PX = 5;
 
-/** How far Up and Down scroll through a text without controls. */
-const SCROLL_SHARE = 0.8;
+/** They can be longer than the column, so they take the focus: the arrows read to their end before they leave. */
+const TEXTS = '.settings-output, .settings-about';
+const PAGE_SHARE = 0.8;
 
 export class PageMovement {
   /** Where the focus was before it went to the page's own buttons. */
@@ -29,7 +31,7 @@ export class PageMovement {
     if (direction === 'up') return this.moveWithin('up');
     if (direction === 'left') this.moveLeft();
     else if (direction === 'right') this.moveRight();
-    else if (!this.moveWithin('down')) this.rail.scrollOn(SCROLL_SHARE); // texts without a control
+    else this.moveWithin('down');
     return true;
   }
 
@@ -50,12 +52,11 @@ export class PageMovement {
   private moveWithin(direction: 'up' | 'down'): boolean {
     const { openMenu } = this.dropdowns;
     const { focused } = this.nav;
+    if (focused?.matches(TEXTS) && readOn(focused, direction)) return true;
     const part = focused?.closest('.settings-rail, .settings-column, .settings-actions');
-    const top = part?.scrollTop ?? 0;
     this.nav.setRestrict(openMenu ?? part ?? null);
     const moved = this.moveToNextRow(direction);
     this.nav.setRestrict(null);
-    if (moved && part && !openMenu) this.readOnTheWay(part, focused, top);
     return moved || openMenu !== null;
   }
 
@@ -72,24 +73,6 @@ export class PageMovement {
     const { target } = findBest(row, from, direction);
     this.nav.focus(target ? heldChoice(target.element, from.element) : from.element);
     return target !== null;
-  }
-
-  /**
-   * Where a long text lies between two controls, the focus waits until the viewer has scrolled through it. Who has
-   * turned the wheel past both of them isn't on that way.
-   */
-  private readOnTheWay(column: Element, before: HTMLElement | null, top: number): void {
-    const { clientHeight, scrollTop } = column;
-    const start = column.getBoundingClientRect().top + top - scrollTop; // where it was before the focus moved
-    const next = this.nav.focused!.getBoundingClientRect();
-    const below = Math.max(0, next.bottom - start - clientHeight);
-    const way = below || Math.min(0, next.top - start);
-    const step = Math.round(clientHeight * SCROLL_SHARE);
-    const from = before?.getBoundingClientRect();
-    const isOnTheWay = from && (way > 0 ? from.top < start + clientHeight : from.bottom > start);
-    if (!isOnTheWay || Math.abs(way) <= step) return;
-    this.nav.focus(before, false);
-    column.scrollTo({ top: top + Math.sign(way) * step, behavior: 'smooth' });
   }
 
   private moveLeft(): void {
@@ -117,6 +100,19 @@ export class PageMovement {
     this.nav.setRestrict(null);
     if (first) this.nav.focus(heldChoice(first));
   }
+}
+
+/** False when the text's end, or its beginning, already shows, and when the wheel has left all of it behind. */
+function readOn(text: HTMLElement, direction: 'up' | 'down'): boolean {
+  const column = text.closest('.settings-column')!;
+  const shown = column.getBoundingClientRect();
+  const { top, bottom } = text.getBoundingClientRect();
+  const rest = direction === 'down' ? bottom - shown.bottom : shown.top - top;
+  if (rest <= SLACK_PX || top > shown.bottom || bottom < shown.top) return false;
+  const margin = Number.parseFloat(getComputedStyle(text).scrollMarginBottom);
+  const step = Math.min(rest + margin, shown.height * PAGE_SHARE);
+  column.scrollBy({ top: direction === 'down' ? step : -step, behavior: isKeyHeld() ? 'instant' : 'smooth' });
+  return true;
 }
 
 /**

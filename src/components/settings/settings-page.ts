@@ -166,7 +166,7 @@ function aboutCategory(): SafeMarkup {
     translate('settings.aboutPrivacy'),
     translate('settings.aboutSupport'),
   ];
-  return groupMarkup(html`<div class="settings-about">
+  return groupMarkup(html`<div class="settings-about focus-ring-only" data-focusable>
     <p class="settings-about-name">${CONFIG.APP_NAME}<span> v${CONFIG.VERSION}</span></p>
     ${lines.map((line) => html`<p>${line}</p>`)}
   </div>`);

@@ -126,7 +126,7 @@ test('edits that are reset take their time corrections back', async () => {
   expect(StorageService.getCatchupProgress('k', start - 3_600_000)?.position).toBe(600);
 });
 
-test('a long player log is read page by page on the way to the next control', async () => {
+test('a long player log has the focus while it is read page by page', async () => {
   const player = createLogger('Player');
   for (let line = 0; line < 60; line++) player.info(`line ${line}`);
   StorageService.setPlaylists([ACCOUNT]);
@@ -139,13 +139,29 @@ test('a long player log is read page by page on the way to the next control', as
   expect(lines[0]).toMatch(/ I \[Player\] line 59$/); // the newest first
   await expect.poll(() => page.querySelector('.cache-ring')).not.toBeNull();
   const column = page.querySelector('.settings-column')!;
-  document.getElementById('player-log-show')!.scrollIntoView({ block: 'start', behavior: 'instant' });
-  const top = column.scrollTop;
-  view.handleAction('down');
-  expect(view.nav.focused!.id).toBe('player-log-show');
-  await expect.poll(() => column.scrollTop - top).toBe(787);
-  view.handleAction('down');
+  const log = document.getElementById('player-log')!;
+  const readOn = async (key: 'down' | 'up') => {
+    view.handleAction(key);
+    for (let [still, top] = [0, -1]; still < 5; still = top === column.scrollTop ? still + 1 : 0) {
+      top = column.scrollTop;
+      await new Promise(requestAnimationFrame);
+    }
+  };
+  view.nav.focus(document.getElementById('player-log-show'));
+  await readOn('down');
+  expect(view.nav.focused).toBe(log);
+  const start = log.getBoundingClientRect().top;
+  await readOn('down');
+  expect(start - log.getBoundingClientRect().top).toBeCloseTo(787, 0);
+  while (log.getBoundingClientRect().bottom > column.getBoundingClientRect().bottom) await readOn('down');
+  expect(view.nav.focused).toBe(log);
+  await readOn('down');
   expect(view.nav.focused!.id).toBe('index-query');
+  await readOn('up');
+  while (log.getBoundingClientRect().top < column.getBoundingClientRect().top) await readOn('up');
+  expect(view.nav.focused).toBe(log);
+  await readOn('up');
+  expect(view.nav.focused!.id).toBe('player-log-show');
 });
 
 test.each([
