@@ -122,8 +122,8 @@ export class SearchSession {
   private async holdLists(): Promise<void> {
     this.holding++;
     const isSentAnew = await this.lists.hold();
-    this.holding--;
     if (isSentAnew) await this.ask();
+    this.holding--;
     if (this.isOpen) this.handlers.onChange(false);
   }
 
@@ -184,8 +184,8 @@ export class SearchSession {
       this.readings.delete(name); // the next opening tries again
     }
     if (signal.aborted) return;
-    reading.isPending = false;
     await this.ask();
+    reading.isPending = false; // not before: what was found without this list looks like all there is
     this.handlers.onChange(false);
   }
 
