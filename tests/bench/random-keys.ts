@@ -184,14 +184,6 @@ function isFault(line: string): boolean {
   if (/^page error .*(Failed to load resource|net::ERR_|blocked by CORS)/s.test(line)) return false;
   // A provider that refuses too often isn't asked again for up to five minutes.
   if (/^page error .*Provider refused the request \((403|429)\)/s.test(line)) return false;
-  // The keys can type any address for a guide or a source.
-  if (
-    /^page error .*(XMLTVWorkerError: HTTP \d{3}|Failed to parse URL|Failed to load Xtream playlist)/s.test(
-      line,
-    )
-  ) {
-    return false;
-  }
   return /^\w+ error /.test(line);
 }
 
